@@ -1,0 +1,13 @@
+/** What failed, with the kind of error in front: "TypeError: message". Never raises. */
+export function failureText(error: unknown): string {
+  try {
+    return String(error);
+  } catch {
+    return 'unknown error';
+  }
+}
+
+/** The error's message alone; for anything without one, its text. */
+export function failureMessage(error: unknown): string {
+  return error instanceof Error && error.message ? error.message : failureText(error);
+}

@@ -1,0 +1,66 @@
+export interface FetchLimits {
+  timeoutMs: number;
+  maxBytes?: number;
+  signal?: AbortSignal;
+}
+
+export interface FetchedResponse {
+  status: number;
+  headers: Headers;
+  ok: boolean;
+  bytes(): Uint8Array;
+  text(): string;
+  json(): unknown;
+}
+
+export class BodyTooLargeError extends Error {
+  readonly maxBytes: number;
+  constructor(maxBytes: number) {
+    super(`response body is larger than ${maxBytes} bytes`);
+    this.name = 'BodyTooLargeError';
+    this.maxBytes = maxBytes;
+  }
+}
+
+/**
+ * Fetches a URL and its whole body. The time limit covers both; when it passes, the failure is the
+ * platform's own `TimeoutError`. A body over `maxBytes` fails with `BodyTooLargeError`.
+ */
+export async function fetchWithin(
+  url: string | URL,
+  init: RequestInit,
+  { timeoutMs, maxBytes = Number.POSITIVE_INFINITY, signal }: FetchLimits,
+): Promise<FetchedResponse> {
+  const limit = new AbortController();
+  const timer = setTimeout(
+    () => limit.abort(new DOMException(`no full answer within ${timeoutMs} ms`, 'TimeoutError')),
+    timeoutMs,
+  );
+  const signals = [limit.signal, signal, init.signal].filter((each) => each != null);
+  try {
+    const response = await globalThis.fetch(url, { ...init, signal: AbortSignal.any(signals) });
+    const body = await readBody(response, maxBytes);
+    return {
+      status: response.status,
+      headers: response.headers,
+      ok: response.ok,
+      bytes: () => body,
+      text: () => new TextDecoder().decode(body),
+      json: () => JSON.parse(new TextDecoder().decode(body)),
+    };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function readBody(response: Response, maxBytes: number): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  // Leaving the loop early cancels the stream, and with it the transfer.
+  for await (const chunk of response.body ?? []) {
+    size += chunk.byteLength;
+    if (size > maxBytes) throw new BodyTooLargeError(maxBytes);
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks, size);
+}

@@ -1,0 +1,9 @@
+import { isAbsolute, join } from 'node:path';
+
+/** A folder setting as an absolute path: "~" and "~/x" lie in `home`; null for a relative path. */
+export function resolveUserScopedHome(raw: unknown, home: string): string | null {
+  const path = typeof raw === 'string' ? raw.trim() : '';
+  if (path === '~') return home;
+  if (path.startsWith('~/') || path.startsWith('~\\')) return join(home, path.slice(2));
+  return isAbsolute(path) ? path : null;
+}

@@ -1,0 +1,70 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { redactSecrets } from './redaction.ts';
+import { redactSecrets2 } from './secret-redaction.ts';
+
+const KEY = 'abcdefghij0123456789';
+
+test('traces lose secrets and personal data, and keep what only looks like them', () => {
+  const cases: [text: string, scrubbed: string][] = [
+    ['', ''],
+    [`sk-lf-${KEY}`, '[REDACTED:langfuse_key]'],
+    [`(sk-proj-${KEY})`, '([REDACTED:sk_key])'],
+    [`sk_live_${KEY}`, '[REDACTED:stripe_key]'],
+    ['Authorization: Bearer eyJh.eyJz.sig-_x', 'Authorization: Bearer [REDACTED:jwt]'],
+    ['a-eyJh.eyJz.sig. eyJh.x.sig', 'a-[REDACTED:jwt]. eyJh.x.sig'],
+    ['Bearer 1a2b3c4d5e6f7g8h==', 'Bearer [REDACTED:bearer_token]'],
+    ['Bearer 1a2b3c4d5e6f7g8', 'Bearer 1a2b3c4d5e6f7g8'],
+    ['bearer 1a2b3c4d5e6f7g8h', 'bearer 1a2b3c4d5e6f7g8h'],
+    ['to: +ann.b+c@d-e.org. b@c', 'to: +[REDACTED:email]. b@c'],
+    ['1.2.3.4 and 1.2.3.256', '[REDACTED:ipv4] and 1.2.3.256'],
+    ['(555) 123-4567, 555.123.4567', '[REDACTED:phone], [REDACTED:phone]'],
+    [`X-Api-Key: sk-${KEY}`, 'X-Api-Key: [REDACTED:api_key_header]'],
+    ['{"api-key": "a b", "n": 1}', '{"api-key": "[REDACTED:api_key_header]", "n": 1}'],
+    [`/v1?key=AIza${KEY}abcdefghijklmno&x=1`, '/v1?key=[REDACTED:api_key_query]&x=1'],
+    ['4242 4242 4242 4242', '[REDACTED:credit_card]'],
+    ['4242-4242-4242-4243', '4242-4242-4242-4243'],
+  ];
+  for (const [text, scrubbed] of cases) assert.equal(redactSecrets(text), scrubbed);
+  assert.equal(redactSecrets(undefined), undefined);
+});
+
+test('provider texts lose keys in headers and queries, and exact secrets', () => {
+  assert.equal(
+    redactSecrets2(`bearer ${KEY}, X-API-Key=abc; /m?key=abc&b=1 "s3cret-long" s3cret`, [
+      's3cret',
+      '',
+      undefined,
+      's3cret-long',
+    ]),
+    'Bearer [REDACTED], X-API-Key: [REDACTED]; /m?key=[REDACTED]&b=1 "[REDACTED]" [REDACTED]',
+  );
+  assert.equal(redactSecrets2(undefined), '');
+});
+
+test('long texts take linear time', () => {
+  const units = [
+    'ab-',
+    'eyJ-',
+    'eyJ.',
+    'a@',
+    'a.',
+    '@a.',
+    'sk-',
+    'Bearer ',
+    ' ',
+    '1 ',
+    '1',
+    'api-key:"',
+    'api-key ',
+    '?key=',
+  ];
+  for (const unit of units) {
+    const text = unit.repeat(400_000 / unit.length);
+    const begun = performance.now();
+    redactSecrets(text);
+    redactSecrets2(text, ['secret']);
+    const took = performance.now() - begun;
+    assert.ok(took < 1000, `${JSON.stringify(unit)} took ${took} ms`);
+  }
+});
