@@ -26,6 +26,8 @@ export const USUAL_FAKE_AGENTS: Readonly<Record<string, FakeAgent>> = {
   deepseek: 'plain',
   copilot: 'copilot',
   qodercli: 'qoder',
+  hermes: 'acp-agent',
+  pi: 'pi-agent',
 };
 
 /**

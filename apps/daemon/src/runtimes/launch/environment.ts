@@ -1,0 +1,38 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { isRecord } from '@vantrel/platform/records';
+import type { ProcessEnv } from '../types.ts';
+
+/** A leading "~" stands for the user's home folder. */
+export function expandHomePath(value: string): string {
+  if (value === '~') return homedir();
+  return /^~[/\\]/.test(value) ? join(homedir(), value.slice(2)) : value;
+}
+
+export function expandConfiguredEnv(configuredEnv: unknown): Record<string, string> {
+  if (!isRecord(configuredEnv)) return {};
+  const expanded: Record<string, string> = {};
+  for (const [key, value] of Object.entries(configuredEnv)) {
+    if (typeof value === 'string') expanded[key] = expandHomePath(value);
+  }
+  return expanded;
+}
+
+/** The base environment under the agent's settings. */
+export function spawnEnvForAgent(
+  agentId: string,
+  baseEnv: ProcessEnv,
+  configuredEnv?: unknown,
+): ProcessEnv {
+  const env = { ...baseEnv, ...expandConfiguredEnv(configuredEnv) };
+  if (agentId !== 'claude' || namesAnthropicEndpoint(env)) return env;
+  // Without an endpoint of its own, a key would take the place of the user's Claude login.
+  return Object.fromEntries(
+    Object.entries(env).filter(([key]) => key.toUpperCase() !== 'ANTHROPIC_API_KEY'),
+  );
+}
+
+const namesAnthropicEndpoint = (env: ProcessEnv) =>
+  Object.entries(env).some(
+    ([key, value]) => key.toUpperCase() === 'ANTHROPIC_BASE_URL' && Boolean(value?.trim()),
+  );

@@ -1,0 +1,26 @@
+import { isRecord } from '@vantrel/platform/records';
+import type { AgentEventSink } from '../types.ts';
+import { optionalNumber, optionalText, present, usageCounters } from './fields.ts';
+
+export function handleGeminiEvent(record: Record<string, unknown>, sink: AgentEventSink): boolean {
+  const { type, role, content, stats } = record;
+  if (type === 'init') {
+    const model = optionalText(record['model']);
+    sink(present({ type: 'status', label: 'initializing', model }));
+    return true;
+  }
+  if (type === 'message' && role === 'assistant' && typeof content === 'string' && content) {
+    sink({ type: 'text_delta', delta: content });
+    return true;
+  }
+  if (type === 'result' && isRecord(stats)) {
+    const usage = usageCounters(stats, {
+      input_tokens: 'input_tokens',
+      output_tokens: 'output_tokens',
+      cached_read_tokens: 'cached',
+    });
+    sink(present({ type: 'usage', usage, durationMs: optionalNumber(stats['duration_ms']) }));
+    return true;
+  }
+  return false;
+}
