@@ -6,9 +6,11 @@ import { requireLocalDaemonRequest } from './http/local-guard.ts';
 import { sendApiError } from './http/responses.ts';
 import { sendMulterError, type Uploads } from './http/uploads.ts';
 import type { ChatRunService } from './runs/run-service.ts';
+import { readAppConfig, writeAppConfig } from './settings/app-config.ts';
 import { type Daemon, liveReference } from './startup/daemon.ts';
 import type { DaemonPaths } from './startup/folders.ts';
 import type { Database } from './store/database.ts';
+import { conversations, projectStore, status, templates } from './store/groups.ts';
 
 /** What `startServer` builds before any route exists. */
 export interface DaemonServices {
@@ -26,6 +28,11 @@ export function createRouteContext({ db, daemon, paths, sinks, uploads, runs }: 
     db,
     daemon,
     paths,
+    projectStore,
+    conversations,
+    templates,
+    status,
+    appConfig: { readAppConfig, writeAppConfig },
     design: { runs },
     http: {
       sendApiError,

@@ -8,12 +8,17 @@ import { configuredAllowedOrigins, isLoopbackHostname2 } from './http/origins.ts
 import { createSseErrorPayload } from './http/responses.ts';
 import { createUploads } from './http/uploads.ts';
 import { desktopResourcesPath, readCurrentAppVersionInfo } from './operations/app-version.ts';
+import { decodeMultipartFilename, ensureProject, sanitizeName } from './projects/files/paths.ts';
 import { registerRoutes } from './routes.ts';
 import { createChatRunService } from './runs/run-service.ts';
+import { migrateLegacyDataDirSync } from './settings/legacy-data.ts';
 import { type Daemon, reportedUrl } from './startup/daemon.ts';
 import { createDataFolders, type DaemonPaths, prepareFolders } from './startup/folders.ts';
 import { listen, resolveChatRunShutdownGraceMs } from './startup/listening.ts';
 import { openDatabase } from './store/database.ts';
+import { failInterruptedMessages } from './store/messages.ts';
+import { getProject } from './store/projects.ts';
+import { failInterruptedRoutineRuns } from './store/routines.ts';
 
 export const DEFAULT_PORT = 7456;
 const JSON_BODY_LIMIT = 4 * 1024 * 1024;
@@ -50,6 +55,8 @@ export async function startServer(
   const shutdown = onceOnly(() => shutdownDaemonRuns(services));
   server.on('close', () => void shutdown());
   const url = await listen(server, daemon);
+  // Not earlier: a second daemon that finds its port taken must not end the first one's runs.
+  endInterruptedRuns(services);
   if (options.returnServer) return { url, server, shutdown };
   console.log(`[vx] daemon listening on ${url}`);
   return url;
@@ -89,6 +96,11 @@ function openFolders(): DaemonPaths {
     resourcesPath: desktopResourcesPath(),
     workingFolder: process.cwd(),
   });
+  // Before the folders exist: a legacy folder is only taken over into an empty one.
+  migrateLegacyDataDirSync({
+    legacyDir: process.env['VX_LEGACY_DATA_DIR'],
+    dataDir: paths.RUNTIME_DATA_DIR,
+  });
   createDataFolders(paths);
   return paths;
 }
@@ -101,9 +113,20 @@ function openServices(daemon: Daemon, paths: DaemonPaths): DaemonServices {
     daemon,
     paths,
     sinks: createEventSinks(),
-    uploads: createUploads({ uploadDir: paths.UPLOAD_DIR }),
+    uploads: createUploads({
+      uploadDir: paths.UPLOAD_DIR,
+      projectFolder: (id) => ensureProject(paths.PROJECTS_DIR, id, getProject(db, id)?.metadata),
+      decodeMultipartFilename,
+      sanitizeName,
+    }),
     runs: createChatRunService({ createSseResponse, createSseErrorPayload }),
   };
+}
+
+/** Ends what a crashed daemon left marked as running. */
+function endInterruptedRuns({ db }: DaemonServices): void {
+  failInterruptedMessages(db);
+  failInterruptedRoutineRuns(db);
 }
 
 function createApp(daemon: Daemon, { extraOrigins, apiToken }: AccessRules): Express {

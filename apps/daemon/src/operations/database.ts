@@ -10,17 +10,23 @@ export interface CompactionReport {
 }
 
 /** Rewrites the database file without its free pages. No other request is served meanwhile. */
-export function compactDatabase({ db, file }: { db: Database; file: string }): CompactionReport {
+export async function compactDatabase({
+  db,
+  file,
+}: {
+  db: Database;
+  file: string;
+}): Promise<CompactionReport> {
   // Pages that still sit in the write-ahead log would count into either size.
-  const sizeBytes = () => {
+  const sizeBytes = async () => {
     db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
-    return inspectSqliteDatabase({ db, file }).sizeBytes;
+    return (await inspectSqliteDatabase({ db, file })).sizeBytes;
   };
-  const beforeBytes = sizeBytes();
+  const beforeBytes = await sizeBytes();
   const startedAt = Date.now();
   db.exec('VACUUM');
   const elapsedMs = Date.now() - startedAt;
-  const afterBytes = sizeBytes();
+  const afterBytes = await sizeBytes();
   const reclaimedBytes = Math.max(0, beforeBytes - afterBytes);
   return { ok: true, beforeBytes, afterBytes, reclaimedBytes, elapsedMs };
 }

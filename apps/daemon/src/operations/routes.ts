@@ -66,9 +66,9 @@ export function registerOperationsRoutes(
 
 /** Answers what the report gives, or 500 with what went wrong. */
 function answering(report: (request: Parameters<RequestHandler>[0]) => unknown): RequestHandler {
-  return (request, response) => {
+  return async (request, response) => {
     try {
-      response.json(report(request));
+      response.json(await report(request));
     } catch (error) {
       response.status(500).json({ error: failureText(error) });
     }
