@@ -1,0 +1,131 @@
+import type { Dirent } from 'node:fs';
+import { lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ArtifactManifest, ProjectFile, ProjectMetadata } from '@vantrel/contracts/projects';
+import { isMissing } from '@vantrel/platform/files';
+import {
+  ARTIFACT_MANIFEST_SUFFIX,
+  artifactManifestNameFor,
+  readManifestForPath,
+} from './manifest-files.ts';
+import { inferLegacyManifest } from './manifests.ts';
+import { kindFor, mimeFor } from './mime.ts';
+import { linkedFolderOf, resolveProjectDir } from './paths.ts';
+
+/** Folders of a linked project that hold dependencies, build output and caches, not designs. */
+export const SKIP_DIRS: ReadonlySet<string> = new Set([
+  'node_modules',
+  '.git',
+  'dist',
+  'build',
+  '.next',
+  '.nuxt',
+  '.turbo',
+  '.cache',
+  '.output',
+  'out',
+  'coverage',
+  '__pycache__',
+  '.venv',
+  'vendor',
+  'target',
+  '.vx',
+  '.tmp',
+]);
+
+export type ListFilesOptions = {
+  /** Keeps only the files changed after this time, in milliseconds since the epoch. */
+  since?: number;
+  metadata?: ProjectMetadata | null;
+};
+
+/** Every visible file of a project, newest first; none when its folder does not exist yet. */
+export async function listFiles(
+  projectsRoot: string,
+  projectId: string,
+  { since, metadata }: ListFilesOptions = {},
+): Promise<ProjectFile[]> {
+  const folder = resolveProjectDir(projectsRoot, projectId, metadata);
+  const files: ProjectFile[] = [];
+  await collectFiles(folder, '', linkedFolderOf(metadata) ? SKIP_DIRS : new Set(), files);
+  files.sort((a, b) => b.mtime - a.mtime);
+  return typeof since === 'number' && Number.isFinite(since) && since > 0
+    ? files.filter((file) => file.mtime > since)
+    : files;
+}
+
+async function collectFiles(
+  folder: string,
+  prefix: string,
+  skipped: ReadonlySet<string>,
+  files: ProjectFile[],
+): Promise<void> {
+  const entries = await entriesOf(join(folder, prefix));
+  const names = new Set(entries.filter((entry) => entry.isFile()).map((entry) => entry.name));
+  const statuses = await Promise.all(
+    entries.map((entry) =>
+      isListed(entry) && entry.isFile() ? statusOf(join(folder, prefix, entry.name)) : undefined,
+    ),
+  );
+  for (const [index, entry] of entries.entries()) {
+    const name = prefix + entry.name;
+    const status = statuses[index];
+    if (status) {
+      const manifest = names.has(artifactManifestNameFor(entry.name))
+        ? await readManifestForPath(folder, name)
+        : inferLegacyManifest(name);
+      files.push({ ...describeFile(name, status, manifest), type: 'file' });
+    } else if (entry.isDirectory() && isListed(entry) && !skipped.has(entry.name)) {
+      await collectFiles(folder, `${name}/`, skipped, files);
+    }
+  }
+}
+
+function isListed({ name }: Dirent): boolean {
+  return !name.startsWith('.') && !name.endsWith(ARTIFACT_MANIFEST_SUFFIX);
+}
+
+/** A folder that does not exist, or has just vanished, has no entries. */
+async function entriesOf(folder: string): Promise<Dirent[]> {
+  try {
+    return await readdir(folder, { withFileTypes: true });
+  } catch (error) {
+    if (isMissing(error)) return [];
+    throw error;
+  }
+}
+
+/** Undefined for a file that an agent has removed since its folder was read. */
+async function statusOf(path: string): Promise<{ size: number; mtimeMs: number } | undefined> {
+  try {
+    return await lstat(path);
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
+
+export function describeFile(
+  name: string,
+  status: { size: number; mtimeMs: number },
+  manifest: ArtifactManifest | null,
+): ProjectFile {
+  return {
+    name,
+    path: name,
+    size: status.size,
+    mtime: status.mtimeMs,
+    kind: kindFor(name),
+    mime: mimeFor(name),
+    ...(manifest && { artifactKind: manifest.kind }),
+    artifactManifest: manifest,
+  };
+}
+
+/** The page that opens first in a folder: index.html, else its first HTML file. */
+export async function detectEntryFile(folder: string): Promise<string | null> {
+  // A folder that can't be read has no page to open.
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  if (entries.some((entry) => entry.name === 'index.html')) return 'index.html';
+  return entries.find((entry) => entry.isFile() && /\.html?$/i.test(entry.name))?.name ?? null;
+}
