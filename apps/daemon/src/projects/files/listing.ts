@@ -60,29 +60,28 @@ async function collectFiles(
   skipped: ReadonlySet<string>,
   files: ProjectFile[],
 ): Promise<void> {
-  const entries = await entriesOf(join(folder, prefix));
-  const names = new Set(entries.filter((entry) => entry.isFile()).map((entry) => entry.name));
+  const found = await entriesOf(join(folder, prefix));
+  const entries = found.filter((entry) => !entry.name.startsWith('.'));
+  const fileNames = new Set(entries.filter((entry) => entry.isFile()).map((entry) => entry.name));
   const statuses = await Promise.all(
-    entries.map((entry) =>
-      isListed(entry) && entry.isFile() ? statusOf(join(folder, prefix, entry.name)) : undefined,
+    entries.map(({ name }) =>
+      fileNames.has(name) && !name.endsWith(ARTIFACT_MANIFEST_SUFFIX)
+        ? statusOf(join(folder, prefix, name))
+        : undefined,
     ),
   );
   for (const [index, entry] of entries.entries()) {
     const name = prefix + entry.name;
     const status = statuses[index];
     if (status) {
-      const manifest = names.has(artifactManifestNameFor(entry.name))
+      const manifest = fileNames.has(artifactManifestNameFor(entry.name))
         ? await readManifestForPath(folder, name)
         : inferLegacyManifest(name);
       files.push({ ...describeFile(name, status, manifest), type: 'file' });
-    } else if (entry.isDirectory() && isListed(entry) && !skipped.has(entry.name)) {
+    } else if (entry.isDirectory() && !skipped.has(entry.name)) {
       await collectFiles(folder, `${name}/`, skipped, files);
     }
   }
-}
-
-function isListed({ name }: Dirent): boolean {
-  return !name.startsWith('.') && !name.endsWith(ARTIFACT_MANIFEST_SUFFIX);
 }
 
 /** A folder that does not exist, or has just vanished, has no entries. */
