@@ -10,6 +10,7 @@ import { createUploads } from './http/uploads.ts';
 import { desktopResourcesPath, readCurrentAppVersionInfo } from './operations/app-version.ts';
 import { decodeMultipartFilename, ensureProject, sanitizeName } from './projects/files/paths.ts';
 import { registerRoutes } from './routes.ts';
+import { createChatRun } from './runs/chat-run/start-chat-run.ts';
 import { createChatRunService } from './runs/run-service.ts';
 import { migrateLegacyDataDirSync } from './settings/legacy-data.ts';
 import { type Daemon, reportedUrl } from './startup/daemon.ts';
@@ -108,18 +109,21 @@ function openFolders(): DaemonPaths {
 function openServices(daemon: Daemon, paths: DaemonPaths): DaemonServices {
   const db = openDatabase(paths.PROJECT_ROOT, { dataDir: paths.RUNTIME_DATA_DIR });
   daemon.cachedAppVersion = readCurrentAppVersionInfo();
+  const sinks = createEventSinks();
+  const runs = createChatRunService({ createSseResponse, createSseErrorPayload });
   return {
     db,
     daemon,
     paths,
-    sinks: createEventSinks(),
+    sinks,
     uploads: createUploads({
       uploadDir: paths.UPLOAD_DIR,
       projectFolder: (id) => ensureProject(paths.PROJECTS_DIR, id, getProject(db, id)?.metadata),
       decodeMultipartFilename,
       sanitizeName,
     }),
-    runs: createChatRunService({ createSseResponse, createSseErrorPayload }),
+    runs,
+    startChatRun: createChatRun({ db, daemon, paths, sinks, runs }),
   };
 }
 
