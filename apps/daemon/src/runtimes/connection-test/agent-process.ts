@@ -1,0 +1,53 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { createCommandInvocation } from '@vantrel/platform/command-invocation';
+import type { AgentDef, ProcessEnv } from '../types.ts';
+
+export interface AgentCommand {
+  path: string;
+  args: readonly string[];
+  env: ProcessEnv;
+  cwd: string;
+}
+
+export function startAgent(
+  { promptViaStdin, streamFormat }: AgentDef,
+  { path, args, env, cwd }: AgentCommand,
+): ChildProcess {
+  const invocation = createCommandInvocation({ command: path, args, env });
+  const readsInput = promptViaStdin || streamFormat === 'acp-json-rpc';
+  const child = spawn(invocation.command, invocation.args, {
+    cwd,
+    env,
+    stdio: [readsInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+    windowsHide: true,
+    windowsVerbatimArguments: invocation.windowsVerbatimArguments,
+  });
+  closeOutputAfterExit(child);
+  return child;
+}
+
+/** Closes the input behind the prompt. */
+export function writePrompt(
+  { stdin }: ChildProcess,
+  prompt: string,
+  onFailure: (message: string) => void,
+): void {
+  stdin?.on('error', (error: NodeJS.ErrnoException) => {
+    // An agent that ends without reading on tells why by its exit.
+    if (error.code !== 'EPIPE') onFailure(`stdin: ${error.message}`);
+  });
+  stdin?.end(prompt);
+}
+
+const OUTPUT_GRACE_MS = 1000;
+
+/** What an agent leaves running may hold its output open; the agent itself has ended all the same. */
+function closeOutputAfterExit(child: ChildProcess): void {
+  child.once('exit', () => {
+    const timer = setTimeout(() => {
+      child.stdout?.destroy();
+      child.stderr?.destroy();
+    }, OUTPUT_GRACE_MS);
+    child.once('close', () => clearTimeout(timer));
+  });
+}
