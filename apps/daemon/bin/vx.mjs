@@ -2,7 +2,7 @@
 // Plain JavaScript, since an older Node must be able to read it and hand over.
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { enableCompileCache } from 'node:module';
+import module from 'node:module';
 import { constants } from 'node:os';
 import { delimiter, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -17,7 +17,7 @@ dropNpmEnvironment(process.env);
 if (Number.parseInt(process.versions.node, 10) < OLDEST_NODE) {
   handOver();
 } else {
-  enableCompileCache?.();
+  module.enableCompileCache?.();
   const { main } = await import('../src/cli/main.ts');
   await main(process.argv.slice(2));
 }

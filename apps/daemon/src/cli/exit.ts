@@ -1,3 +1,5 @@
+import { failureMessage } from '@vantrel/platform/failure-text';
+
 /** Ends a command with its exit code, after what it had to say was written. */
 export class CommandEnd extends Error {
   readonly exitCode: number;
@@ -42,29 +44,40 @@ export function exitWithMessage(exitCode: number, message: string): never {
   throw new CommandEnd(exitCode);
 }
 
+let lostOutput: Error | undefined;
+
+/** A reader that has gone is no failure; output that could not be written (a full disk) is one. */
+export function watchOutput(): void {
+  process.stderr.on('error', () => {});
+  process.stdout.on('error', (error) => {
+    if (!isClosedPipe(error)) lostOutput ??= error;
+  });
+}
+
+/** Writes and waits until it is taken; ends the command quietly once nobody reads any more. */
+export function writeOut(data: string | Uint8Array): Promise<void> {
+  return new Promise((resolve, reject) => {
+    process.stdout.write(data, (error) => {
+      if (error) reject(isClosedPipe(error) ? new CommandEnd(0) : error);
+      else resolve();
+    });
+  });
+}
+
 /** Ends the process once everything printed has left it; a pipe may hold more than it took yet. */
 export async function exitWhenDrained(exitCode: number): Promise<never> {
   await Promise.all([drained(process.stdout), drained(process.stderr)]);
+  if (lostOutput && exitCode === 0) {
+    console.error(`output lost: ${failureMessage(lostOutput)}`);
+    process.exit(1);
+  }
   process.exit(exitCode);
 }
+
+const isClosedPipe = (error: NodeJS.ErrnoException) => error.code === 'EPIPE';
 
 const drained = (stream: NodeJS.WriteStream): Promise<void> =>
   new Promise((resolve) => {
     if (stream.destroyed || !stream.writable) resolve();
     else stream.write('', () => resolve());
   });
-
-/** A reader that has seen enough (`vx run watch … | head -1`) ends the command, without a word. */
-export function endOnClosedPipe(): void {
-  for (const stream of [process.stdout, process.stderr]) {
-    stream.on('error', (error: NodeJS.ErrnoException) => {
-      if (error.code !== 'EPIPE') throw error;
-      process.exit(0);
-    });
-  }
-}
-
-/** A daemon outlives the reader of its log. */
-export function ignoreClosedPipe(): void {
-  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
-}

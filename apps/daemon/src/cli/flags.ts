@@ -46,5 +46,9 @@ export const flagText = (flags: Flags, name: string): string | undefined => {
 export const asksForHelp = (words: readonly string[]): boolean =>
   words[0] === 'help' || words.includes('-h') || words.includes('--help');
 
-export const firstPositional = (words: readonly string[]): string | undefined =>
-  words.find((word) => !word.startsWith('-'));
+/** Whether a flag that stands alone was given; `--json=false` turns it off. */
+export const isSet = (flags: Flags, name: string): boolean =>
+  flags[name] === true || flags[name] === 'true';
+
+export const positionalWords = (words: readonly string[]): string[] =>
+  words.filter((word) => !word.startsWith('-'));

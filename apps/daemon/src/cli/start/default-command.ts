@@ -1,15 +1,16 @@
+import { DEFAULT_DAEMON_URL } from '../daemon-url.ts';
+import { CommandEnd } from '../exit.ts';
 import { openBrowser } from './browser.ts';
-import { CommandEnd } from './exit.ts';
-import { startDaemonHere } from './serve.ts';
+import { checkPort, startDaemonHere } from './serve.ts';
 
 /** `vx` without a command word: the daemon, and its user interface in the browser. */
 export async function runDefaultCommand(words: readonly string[]): Promise<void> {
-  let port: string | number = Number(process.env['VX_PORT']) || 7456;
+  let port: string | number | undefined = Number(process.env['VX_PORT']) || 7456;
   let host = process.env['VX_BIND_HOST'] || '127.0.0.1';
   let opens = true;
   for (let index = 0; index < words.length; index += 1) {
     const word = words[index];
-    if (word === '-p' || word === '--port') port = words[++index] ?? '';
+    if (word === '-p' || word === '--port') port = words[++index];
     else if (word === '--host') host = words[++index] ?? host;
     else if (word === '--no-open') opens = false;
     else if (word === '-h' || word === '--help') {
@@ -18,8 +19,13 @@ export async function runDefaultCommand(words: readonly string[]): Promise<void>
       throw new CommandEnd(0);
     }
   }
-  const url = await startDaemonHere(port === '' ? Number.NaN : port, host);
+  const url = await startDaemonHere(checkPort(port), host);
   console.log(`[vx] listening on ${url}`);
-  console.log('[vx] next, in another terminal: npx vx project create --name "My first design"');
+  console.log(`[vx] next, in another terminal: ${firstCommand(url)}`);
   if (opens) openBrowser(url);
 }
+
+const firstCommand = (url: string): string => {
+  const address = url === DEFAULT_DAEMON_URL ? '' : ` --daemon-url ${url}`;
+  return `npx vx project create --name "My first design"${address}`;
+};

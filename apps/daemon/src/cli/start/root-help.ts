@@ -15,5 +15,4 @@ Options:
   --no-open          Don't open the browser.
 
 The daemon finds the coding agents installed on this machine, serves the chat interface,
-passes messages and images to the agent you choose, and keeps what it made in your projects.
-`;
+passes messages and images to the agent you choose, and keeps what it made in your projects.`;

@@ -1,32 +1,36 @@
 import type { Server } from 'node:http';
-import type { RunningDaemon } from '../server.ts';
-import { exitWithMessage, ignoreClosedPipe } from './exit.ts';
+import type { RunningDaemon } from '../../server.ts';
+import { exitWhenDrained, exitWithMessage } from '../exit.ts';
 
+/** One Ctrl-C under npm arrives twice: from the terminal and, passed on, from npm. */
+const SAME_SIGNAL_MS = 100;
 const IDLE_CLOSE_MS = 1000;
 const FORCED_CLOSE_MS = 5000;
 
 /** Runs a daemon inside this process; the first SIGINT or SIGTERM stops it. */
-export async function startDaemonHere(port: string | number, host: string): Promise<string> {
-  const checkedPort = checkPort(port);
-  ignoreClosedPipe();
-  const { startServer } = await import('../server.ts');
-  const daemon = await startServer({ port: checkedPort, host, returnServer: true });
+export async function startDaemonHere(port: number, host: string): Promise<string> {
+  const { startServer } = await import('../../server.ts');
+  const daemon = await startServer({ port, host, returnServer: true });
   stopOnSignals(daemon);
   return daemon.url;
 }
 
-function checkPort(given: string | number): number {
+export function checkPort(given: string | number | undefined): number {
   const port = Number(given);
   if (Number.isInteger(port) && port >= 0 && port <= 65_535) return port;
-  return exitWithMessage(1, `invalid port: ${given}`);
+  return exitWithMessage(1, `invalid port: ${given ?? '(none)'}`);
 }
 
 function stopOnSignals({ server, shutdown }: RunningDaemon): void {
-  let stopping = false;
+  let stoppingSince: number | undefined;
   const stop = () => {
-    if (stopping) process.exit(0);
-    stopping = true;
-    void Promise.allSettled([closeServer(server), shutdown()]).then(() => process.exit(0));
+    const now = performance.now();
+    if (stoppingSince !== undefined) {
+      if (now - stoppingSince > SAME_SIGNAL_MS) process.exit(0);
+      return;
+    }
+    stoppingSince = now;
+    void Promise.allSettled([closeServer(server), shutdown()]).then(() => exitWhenDrained(0));
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);

@@ -1,0 +1,91 @@
+import { failureMessage } from '@vantrel/platform/failure-text';
+import { isRecord, textOf } from '@vantrel/platform/records';
+import { exitCodeOf, exitWithMessage, exitWithStructuredError } from './exit.ts';
+import { safeParseJson } from './json-input.ts';
+
+export type Reply = Record<string, unknown>;
+
+export interface DaemonClient {
+  /** Without a final slash. */
+  url: string;
+  /** Sends a request, with a JSON body when there is one; fails with `DaemonUnreachable`. */
+  request: (method: string, path: string, body?: unknown) => Promise<Response>;
+}
+
+export class DaemonUnreachable extends Error {}
+
+export function createDaemonClient(url: string): DaemonClient {
+  return {
+    url,
+    async request(method, path, body) {
+      const content = body === undefined ? {} : { body: JSON.stringify(body) };
+      const headers = body === undefined ? {} : { 'content-type': 'application/json' };
+      try {
+        return await fetch(url + path, { method, headers, ...content });
+      } catch (error) {
+        throw new DaemonUnreachable(`Cannot reach daemon at ${url}: ${connectionFailure(error)}`, {
+          cause: error,
+        });
+      }
+    },
+  };
+}
+
+/** `fetch` tells why it failed only in the cause, whose message is empty for some hosts. */
+function connectionFailure(error: unknown): string {
+  const cause = error instanceof Error ? error.cause : undefined;
+  const code = isRecord(cause) ? textOf(cause['code']) : undefined;
+  return (cause instanceof Error && cause.message) || code || failureMessage(error);
+}
+
+/** A route's path with its parameters encoded, each as one segment. */
+export function route(texts: TemplateStringsArray, ...parameters: string[]): string {
+  return String.raw({ raw: texts }, ...parameters.map(encodeSegment));
+}
+
+/** URLs resolve dot segments: deleting the file ".." would ask for the deletion of its project. */
+export function encodeSegment(segment: string): string {
+  if (segment === '.' || segment === '..') exitWithMessage(2, `invalid name: ${segment}`);
+  return encodeURIComponent(segment);
+}
+
+/** The JSON object that a successful reply holds. */
+export async function readReply(response: Response): Promise<Reply> {
+  const reply = safeParseJson(await response.text());
+  if (isRecord(reply)) return reply;
+  throw new Error(`unexpected reply from ${response.url}: is this a Vantrel daemon?`);
+}
+
+/** The objects in a reply's list. */
+export function recordsOf(reply: Reply, member: string): Reply[] {
+  const list = reply[member];
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+/** Ends the command with the daemon's own error code when it is a known one, else the fallback. */
+export async function structuredHttpFailure(
+  response: Response,
+  fallbackCode = 'daemon-not-running',
+): Promise<never> {
+  const text = await response.text();
+  const body = safeParseJson(text);
+  const error = isRecord(body) && isRecord(body['error']) ? body['error'] : {};
+  const code = textOf(error['code']) ?? '';
+  const isKnown = exitCodeOf(code) !== undefined;
+  const unexplained = isKnown ? `HTTP ${response.status}` : `HTTP ${response.status}: ${text}`;
+  return exitWithStructuredError({
+    code: isKnown ? code : fallbackCode,
+    message: textOf(error['message']) ?? unexplained,
+    data: error['data'],
+  });
+}
+
+/** Sends a request whose failures end the command with a structured error. */
+export async function ask(
+  daemon: DaemonClient,
+  fallbackCode: string,
+  ...request: Parameters<DaemonClient['request']>
+): Promise<Response> {
+  const response = await daemon.request(...request);
+  return response.ok ? response : structuredHttpFailure(response, fallbackCode);
+}

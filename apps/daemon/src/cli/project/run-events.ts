@@ -1,0 +1,21 @@
+import { type DaemonClient, route } from '../daemon-client.ts';
+import { readEventFrames } from '../event-frames.ts';
+import { exitWithMessage, writeOut } from '../exit.ts';
+
+/** Prints a run's events from its first one, a JSON line each, and returns when the run ends. */
+export async function streamRunEvents(daemon: DaemonClient, runId: string): Promise<void> {
+  const response = await daemon.request('GET', route`/api/runs/${runId}/events`);
+  if (!response.ok || !response.body) {
+    exitWithMessage(1, `run watch failed: ${response.status}`);
+  }
+  try {
+    for await (const { event, data } of readEventFrames(response.body)) {
+      await writeOut(`${JSON.stringify({ event, data })}\n`);
+      if (event === 'end') return;
+    }
+  } catch (error) {
+    // A broken connection arrives as a TypeError; lost output has its own message.
+    if (!(error instanceof TypeError)) throw error;
+  }
+  exitWithMessage(1, 'run watch failed: stream ended before the run did');
+}
