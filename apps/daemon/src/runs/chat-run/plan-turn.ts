@@ -1,4 +1,6 @@
 import { createAgentRuntimeToolPrompt } from '../../agent-tools/runtime-environment.ts';
+import { handOverMcpServers } from '../../mcp/run-servers.ts';
+import { composeMemoryBody } from '../../memory/prompt-block.ts';
 import { agentCliEnvForAgent, readAppConfig } from '../../settings/app-config.ts';
 import { type LaunchPlan, planLaunch, type Turn } from './agent/launch-plan.ts';
 import type { Refused } from './failure.ts';
@@ -13,8 +15,11 @@ export async function planTurn(
 ): Promise<LaunchPlan | Refused> {
   const { def, request, workspace, grant } = turn;
   const images = uploadedImages(request.imagePaths, paths.UPLOAD_DIR);
+  const mcp = await handOverMcpServers(paths, def, workspace.cwd);
   const prompt = composePrompt({
     runtimeTools: createAgentRuntimeToolPrompt(daemon.daemonUrl, grant),
+    memory: await composeMemoryBody(paths.RUNTIME_DATA_DIR),
+    connectedMcp: mcp.connected,
     clientInstructions: request.systemPrompt,
     message: request.message,
     attachments: projectAttachments(request.attachments, workspace.cwd),
@@ -25,6 +30,7 @@ export async function planTurn(
     ...turn,
     prompt,
     images,
+    mcpServers: mcp.sessionServers,
     configured: await configuredEnv(paths.RUNTIME_DATA_DIR, def.id),
     daemonUrl: daemon.daemonUrl,
     paths,

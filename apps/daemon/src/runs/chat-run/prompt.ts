@@ -1,8 +1,17 @@
 import type { ProjectFile } from '@vantrel/contracts/projects';
+import { memoryBlock } from '@vantrel/contracts/prompts/context-blocks';
+import {
+  type ConnectedMcpServer,
+  renderConnectedExternalMcpDirective,
+} from '@vantrel/contracts/prompts/external-mcp';
 
 export interface PromptParts {
   /** How to call the daemon from the agent's process. */
   runtimeTools: string;
+  /** What the system remembers of its user. */
+  memory: string;
+  /** Remote servers that the agent can call without signing in. */
+  connectedMcp: readonly ConnectedMcpServer[];
   /** The client's own instructions. */
   clientInstructions: string;
   message: string;
@@ -22,7 +31,11 @@ const CHARTER = `You are an expert designer. The user works with you in Vantrel,
 
 /** The whole text that an agent receives for one turn. */
 export function composePrompt(parts: PromptParts): string {
-  const instructions = [CHARTER, parts.runtimeTools, parts.clientInstructions]
+  const instructions = [
+    CHARTER + memoryBlock(parts.memory) + renderConnectedExternalMcpDirective(parts.connectedMcp),
+    parts.runtimeTools,
+    parts.clientInstructions,
+  ]
     .map((text) => text.trim())
     .filter(Boolean)
     .join('\n\n---\n\n');

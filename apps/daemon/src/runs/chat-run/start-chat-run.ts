@@ -7,6 +7,7 @@ import { type ChatRequest, readChatRequest, recordRequest } from './chat-request
 import { type Refused, refuse } from './failure.ts';
 import { takeLease } from './lease.ts';
 import { planTurn } from './plan-turn.ts';
+import { rememberMessage } from './remember.ts';
 import type { ChatRunServices } from './services.ts';
 import { findWorkspace } from './workspace.ts';
 
@@ -32,6 +33,7 @@ async function takeTurn(
 ): Promise<Refused | undefined> {
   const def = agentFor(request);
   if ('refusal' in def) return def;
+  await rememberMessage(services.paths, request);
   const workspace = await findWorkspace(services, request.projectId);
   if ('refusal' in workspace) return workspace;
   if (isStopped(run)) return undefined;
@@ -39,7 +41,7 @@ async function takeTurn(
   const lease = takeLease(run.id, request.projectId, workspace.cwd);
   try {
     const plan = await planTurn(services, { def, request, workspace, grant: lease.grant });
-    const refused = 'refusal' in plan ? plan : launchAgent(services, { run, plan, lease });
+    const refused = 'refusal' in plan ? plan : launchAgent(services, { run, request, plan, lease });
     // An agent that runs gives the lease back when it ends.
     if (!run.child) lease.release();
     return refused;

@@ -9,6 +9,7 @@ import {
   withSystemPromptBudget,
 } from '../../../runtimes/launch/budgets.ts';
 import { chooseModel, chooseReasoning } from '../../../runtimes/model-cache.ts';
+import type { AcpMcpServer } from '../../../runtimes/sessions/acp/mcp-servers.ts';
 import type { AgentDef, ProcessEnv } from '../../../runtimes/types.ts';
 import type { DaemonPaths } from '../../../startup/folders.ts';
 import type { ChatRequest } from '../chat-request.ts';
@@ -32,6 +33,8 @@ export interface LaunchPlan {
   model: string | null;
   reasoning: string | null;
   images: readonly string[];
+  /** For an agent that takes its MCP servers with its session. */
+  mcpServers: readonly AcpMcpServer[];
 }
 
 export interface Turn {
@@ -44,6 +47,7 @@ export interface Turn {
 export interface LaunchFacts extends Turn {
   prompt: string;
   images: readonly string[];
+  mcpServers: readonly AcpMcpServer[];
   /** The user's variables for this agent. */
   configured: Readonly<Record<string, string>>;
   daemonUrl: string;
@@ -82,6 +86,7 @@ export function planLaunch(facts: LaunchFacts): LaunchPlan | Refused {
     model,
     reasoning,
     images,
+    mcpServers: facts.mcpServers,
   };
 }
 

@@ -10,6 +10,7 @@ import { reportFailure } from '../failure.ts';
 import type { InactivityWatchdog, LastSigns } from './inactivity.ts';
 
 const TAIL_CHARS = 2000;
+const ANSWER_CHARS = 32 * 1024;
 
 const SUBSTANTIVE_AGENT_EVENT_TYPES: ReadonlySet<unknown> = new Set([
   'text_delta',
@@ -38,6 +39,8 @@ export class AgentReport implements LastSigns {
   stdoutSeen = false;
   stdoutTail = '';
   stderrTail = '';
+  /** How the answer begins. */
+  answer = '';
   /** The agent's first own report of a failure; what it says of later ones follows from it. */
   failure: string | undefined;
   #substantive = false;
@@ -73,6 +76,7 @@ export class AgentReport implements LastSigns {
 
   /** The answer of an agent that prints plain text. */
   plainText(text: string): void {
+    this.#noteAnswer(text);
     this.#runs.emit(this.#run, 'stdout', { chunk: text });
   }
 
@@ -81,6 +85,7 @@ export class AgentReport implements LastSigns {
       // What an agent complains of once it is told to stop is no failure.
       if (!isStopped(this.#run)) this.#fail(event.message || 'Agent stream error', event.raw);
     } else {
+      if (event.type === 'text_delta') this.#noteAnswer(event.delta);
       this.payload(event);
     }
   }
@@ -122,6 +127,10 @@ export class AgentReport implements LastSigns {
             retryable: false,
           },
     );
+  }
+
+  #noteAnswer(text: string): void {
+    this.answer += text.slice(0, ANSWER_CHARS - this.answer.length);
   }
 
   #noteSigns(payload: AgentPayload): void {

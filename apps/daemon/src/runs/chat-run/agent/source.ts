@@ -19,14 +19,14 @@ export function openAgentSource(
   report: AgentReport,
   uploadRoot: string,
 ): AgentSource {
-  const { def, prompt, cwd, model, images } = plan;
+  const { def, prompt, cwd, model, images, mcpServers } = plan;
   const send = (...[channel, data]: ['agent', AgentEvent] | ['error', { message: string }]) => {
     if (channel === 'agent') report.event(data);
     else report.sessionFailure(data.message);
   };
   switch (def.streamFormat) {
     case 'acp-json-rpc':
-      return { session: attachAcpSession({ child, prompt, cwd, model, send }) };
+      return { session: attachAcpSession({ child, prompt, cwd, model, mcpServers, send }) };
     case 'pi-rpc': {
       const imagePaths = def.supportsImagePaths ? images : [];
       return {

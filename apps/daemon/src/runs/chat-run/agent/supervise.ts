@@ -1,8 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import { closeOutputAfterExit, signalChild } from '../../child-exit.ts';
 import { isStopped, type RunRecord } from '../../run-record.ts';
+import type { ChatRequest } from '../chat-request.ts';
 import { reportFailure } from '../failure.ts';
 import type { RunLease } from '../lease.ts';
+import { rememberExchange } from '../remember.ts';
 import type { ChatRunServices } from '../services.ts';
 import { endingOf } from './ending.ts';
 import {
@@ -18,6 +20,7 @@ const STALL_KILL_GRACE_MS = 3000;
 
 export interface AgentTurn {
   run: RunRecord;
+  request: ChatRequest;
   plan: LaunchPlan;
   lease: RunLease;
 }
@@ -25,7 +28,7 @@ export interface AgentTurn {
 /** Turns all that an agent process says and does into events of its run, up to the run's end. */
 export function superviseAgent(
   { runs, sinks, paths }: ChatRunServices,
-  { run, plan, lease }: AgentTurn,
+  { run, request, plan, lease }: AgentTurn,
   child: ChildProcess,
 ): void {
   const timeoutMs = resolveChatRunInactivityTimeoutMs();
@@ -59,6 +62,8 @@ export function superviseAgent(
   child.on('close', (code, signal) => {
     output?.flush();
     lease.release();
+    // A program that could not be started closes too.
+    if (child.pid !== undefined) rememberExchange(paths, request, report.answer);
     const ending = endingOf({
       agentId: plan.def.id,
       code,
