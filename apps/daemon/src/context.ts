@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { validateBaseUrl } from '@vantrel/contracts/base-url';
 import {
   authorizeToolRequest,
   requestProjectOverride,
@@ -10,9 +11,14 @@ import { isLocalSameOrigin } from './http/gates.ts';
 import { requireLocalDaemonRequest } from './http/local-guard.ts';
 import { sendApiError } from './http/responses.ts';
 import { sendMulterError, type Uploads } from './http/uploads.ts';
-import { buildDocumentPreview } from './projects/documents/preview/document-preview.ts';
+import { libraryResources } from './library/resources.ts';
+import { PendingAuthCache } from './mcp/oauth/pending-auth.ts';
+import { artifactChecks, documents } from './projects/documents/groups.ts';
+import { sanitizeSlug } from './projects/exchange/artifacts/saved-artifacts.ts';
+import type { DesktopPdfExporter } from './projects/exchange/export/desktop-pdf.ts';
+import { projectExports } from './projects/exchange/groups.ts';
 import { projectFiles, subscribeFileEvents } from './projects/files/groups.ts';
-import { validateArtifactManifestInput } from './projects/files/manifests.ts';
+import { isSafeId } from './projects/files/paths.ts';
 import { projectStore, status } from './projects/groups.ts';
 import { agents } from './providers/groups.ts';
 import type { StartChatRun } from './runs/chat-run/start-chat-run.ts';
@@ -22,9 +28,10 @@ import { type Daemon, liveReference } from './startup/daemon.ts';
 import type { DaemonPaths } from './startup/folders.ts';
 import type { Database } from './store/database.ts';
 import { conversations, templates } from './store/groups.ts';
+import type { Schedules } from './unattended/schedules.ts';
 
 /** What `startServer` builds before any route exists. */
-export interface DaemonServices {
+export interface DaemonServices extends Schedules {
   db: Database;
   daemon: Daemon;
   paths: DaemonPaths;
@@ -32,6 +39,8 @@ export interface DaemonServices {
   uploads: Uploads;
   runs: ChatRunService;
   startChatRun: StartChatRun;
+  /** Prints pages in the desktop shell; a daemon without one can't. */
+  desktopPdfExporter?: DesktopPdfExporter | undefined;
 }
 
 /** Joins the subsystems' groups; each registration takes just those it needs. */
@@ -43,14 +52,24 @@ export function createRouteContext(services: DaemonServices) {
     paths,
     projectStore,
     projectFiles,
-    documents: { buildDocumentPreview },
-    artifacts: { validateArtifactManifestInput },
+    documents,
+    artifacts: { ...artifactChecks, sanitizeSlug },
+    exports: {
+      ...projectExports,
+      desktopPdfExporter: services.desktopPdfExporter,
+      daemonUrlRef: liveReference(() => daemon.daemonUrl),
+    },
+    validation: { isSafeId, validateBaseUrl },
     conversations,
     templates,
     status,
+    resources: libraryResources(paths),
     appConfig: { readAppConfig, writeAppConfig },
+    orbit: { orbitService: services.orbitService },
+    routines: { routineService: services.routineService },
     design: { runs },
     chat: { startChatRun },
+    mcp: { pendingAuth: new PendingAuthCache() },
     auth: { authorizeToolRequest, requestProjectOverride, requestRunOverride },
     agents,
     http: {

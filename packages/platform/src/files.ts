@@ -28,7 +28,7 @@ export async function writeFileAtomically(
   try {
     try {
       // The mode of `open` is cut by the process's umask; secrets and shared files need it exact.
-      if (finalMode !== undefined) await file.chmod(finalMode);
+      if (finalMode !== undefined) await file.chmod(finalMode).catch(passOverMissingModes);
       await file.writeFile(body);
     } finally {
       await file.close();
@@ -38,6 +38,12 @@ export async function writeFileAtomically(
     await rm(temporary, { force: true }).catch(() => {});
     throw error;
   }
+}
+
+/** Some file systems (FAT, network shares) keep no modes; a file without one is better than none. */
+function passOverMissingModes(error: unknown): void {
+  const code = isRecord(error) ? error['code'] : undefined;
+  if (code !== 'EPERM' && code !== 'ENOTSUP') throw error;
 }
 
 async function modeOfFile(path: string): Promise<number | undefined> {
