@@ -8,10 +8,13 @@ import { configuredAllowedOrigins, isLoopbackHostname2 } from './http/origins.ts
 import { createSseErrorPayload } from './http/responses.ts';
 import { createUploads } from './http/uploads.ts';
 import { desktopResourcesPath, readCurrentAppVersionInfo } from './operations/app-version.ts';
+import type { DesktopPdfExporter } from './projects/exchange/export/desktop-pdf.ts';
 import { decodeMultipartFilename, ensureProject, sanitizeName } from './projects/files/paths.ts';
 import { registerRoutes } from './routes.ts';
 import { createChatRun } from './runs/chat-run/start-chat-run.ts';
 import { createChatRunService } from './runs/run-service.ts';
+import { detectAgents } from './runtimes/detection/detect-agents.ts';
+import { type AppConfig, readAppConfig } from './settings/app-config.ts';
 import { migrateLegacyDataDirSync } from './settings/legacy-data.ts';
 import { type Daemon, reportedUrl } from './startup/daemon.ts';
 import { createDataFolders, type DaemonPaths, prepareFolders } from './startup/folders.ts';
@@ -20,6 +23,8 @@ import { openDatabase } from './store/database.ts';
 import { failInterruptedMessages } from './store/messages.ts';
 import { getProject } from './store/projects.ts';
 import { failInterruptedRoutineRuns } from './store/routines.ts';
+import { createSchedules } from './unattended/schedules.ts';
+import { onLocalTimeZoneChange } from './unattended/wall-times.ts';
 
 export const DEFAULT_PORT = 7456;
 const JSON_BODY_LIMIT = 4 * 1024 * 1024;
@@ -29,6 +34,8 @@ export interface StartServerOptions {
   host?: string;
   /** Resolve with a handle for a host that stops the daemon itself. */
   returnServer?: boolean;
+  /** Prints a page as PDF in the desktop shell. */
+  desktopPdfExporter?: DesktopPdfExporter;
 }
 
 export interface RunningDaemon {
@@ -47,17 +54,23 @@ export async function startServer(
 ): Promise<string | RunningDaemon> {
   const daemon = newDaemon(options);
   const access = readAccessRules(daemon);
+  reportDisabledPlugins();
   const paths = openFolders();
   const services = openServices(daemon, paths);
   const app = createApp(daemon, access);
-  registerRoutes(app, createRouteContext(services), paths);
+  const { desktopPdfExporter } = options;
+  registerRoutes(app, createRouteContext({ ...services, desktopPdfExporter }), paths);
 
   const server = createServer(app);
   const shutdown = onceOnly(() => shutdownDaemonRuns(services));
-  server.on('close', () => void shutdown());
+  server.on('close', async () => {
+    await shutdown();
+    stopSchedules(services);
+  });
   const url = await listen(server, daemon);
   // Not earlier: a second daemon that finds its port taken must not end the first one's runs.
   endInterruptedRuns(services);
+  startSchedules(services);
   if (options.returnServer) return { url, server, shutdown };
   console.log(`[vx] daemon listening on ${url}`);
   return url;
@@ -89,6 +102,12 @@ function readAccessRules({ bindHost }: Daemon): AccessRules {
   return { extraOrigins, apiToken };
 }
 
+function reportDisabledPlugins(): void {
+  if (process.env['VX_CODEX_DISABLE_PLUGINS'] === '1') {
+    console.log('[vx] Codex plugins disabled via VX_CODEX_DISABLE_PLUGINS=1');
+  }
+}
+
 function openFolders(): DaemonPaths {
   const paths = prepareFolders({
     serverFolder: import.meta.dirname,
@@ -111,6 +130,7 @@ function openServices(daemon: Daemon, paths: DaemonPaths): DaemonServices {
   daemon.cachedAppVersion = readCurrentAppVersionInfo();
   const sinks = createEventSinks();
   const runs = createChatRunService({ createSseResponse, createSseErrorPayload });
+  const startChatRun = createChatRun({ db, daemon, paths, sinks, runs });
   return {
     db,
     daemon,
@@ -123,7 +143,8 @@ function openServices(daemon: Daemon, paths: DaemonPaths): DaemonServices {
       sanitizeName,
     }),
     runs,
-    startChatRun: createChatRun({ db, daemon, paths, sinks, runs }),
+    startChatRun,
+    ...createSchedules({ db, daemon, paths, sinks, runs, startChatRun }),
   };
 }
 
@@ -131,6 +152,30 @@ function openServices(daemon: Daemon, paths: DaemonPaths): DaemonServices {
 function endInterruptedRuns({ db }: DaemonServices): void {
   failInterruptedMessages(db);
   failInterruptedRoutineRuns(db);
+}
+
+/** The routines and the daily digest run by themselves from here on. */
+function startSchedules(services: DaemonServices): void {
+  const { orbitService, routineService } = services;
+  routineService.start();
+  onLocalTimeZoneChange(() => {
+    orbitService.rearm();
+    routineService.rescheduleAll();
+  });
+  void applySettings(services);
+}
+
+/** Also asks the agent programs ahead of the first client that wants to know them. */
+async function applySettings({ orbitService, paths }: DaemonServices): Promise<void> {
+  const config = await readAppConfig(paths.RUNTIME_DATA_DIR).catch((): AppConfig => ({}));
+  orbitService.configure(config.orbit);
+  // Clients ask again, and are told what is wrong.
+  await detectAgents(config.agentCliEnv).catch(() => {});
+}
+
+function stopSchedules({ orbitService, routineService }: DaemonServices): void {
+  orbitService.stop();
+  routineService.stop();
 }
 
 function createApp(daemon: Daemon, { extraOrigins, apiToken }: AccessRules): Express {

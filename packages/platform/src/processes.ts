@@ -79,6 +79,7 @@ export function runCommand(
       resolve({ ...result, error: error instanceof Error ? error : new Error(String(error)) });
       return;
     }
+    endWithProcess(child);
 
     const stop = () => void endProcess(child, options.graceMs ?? DEFAULT_GRACE_MS);
     const overflow = () => {
@@ -114,6 +115,20 @@ export function runCommand(
     // A command that ends without reading its input closes the pipe; its exit tells the rest.
     child.stdin?.on('error', () => {});
     child.stdin?.end(options.input);
+  });
+}
+
+const running = new Set<ChildProcess>();
+let endsWithProcess = false;
+
+/** A command that is still running when this process exits would stay behind. */
+function endWithProcess(child: ChildProcess): void {
+  running.add(child);
+  child.once('exit', () => running.delete(child));
+  if (endsWithProcess) return;
+  endsWithProcess = true;
+  process.once('exit', () => {
+    for (const command of running) command.kill('SIGKILL');
   });
 }
 

@@ -1,0 +1,22 @@
+import { type Express, Router } from 'express';
+import type { RouteContext } from '../context.ts';
+import { orMessage, sameOriginOnly } from '../settings/local-routes.ts';
+
+export function registerOrbitRoutes(
+  app: Express,
+  { http, orbit: { orbitService } }: Pick<RouteContext, 'http' | 'orbit'>,
+): void {
+  const routes = Router();
+  routes.use('/api/orbit', sameOriginOnly(http.resolvedPortRef));
+
+  routes.get('/api/orbit/status', async (_request, response) => {
+    response.json(await orbitService.status());
+  });
+
+  routes.post('/api/orbit/run', async (_request, response) => {
+    response.json(await orbitService.start('manual'));
+  });
+
+  routes.use(orMessage(500));
+  app.use(routes);
+}

@@ -1,0 +1,53 @@
+/** Two digits of hours, a colon, two digits of minutes. */
+export function isValidWallTime(value: unknown): value is string {
+  return typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value);
+}
+
+/** The machine's time zone of this moment; it changes when its user travels. */
+export function localTimeZone(): string {
+  // The runtime keeps the zone that it started in until the variable is touched.
+  const { TZ } = process.env;
+  if (TZ === undefined) delete process.env['TZ'];
+  else process.env['TZ'] = TZ;
+  return Temporal.Now.timeZoneId();
+}
+
+/** Runs the task whenever the machine has moved to another time zone. */
+export function onLocalTimeZoneChange(task: () => void): void {
+  let known = localTimeZone();
+  setInterval(() => {
+    const zone = localTimeZone();
+    if (zone === known) return;
+    known = zone;
+    task();
+  }, 60_000).unref();
+}
+
+export const isAfter = (one: Temporal.Instant, other: Temporal.Instant): boolean =>
+  Temporal.Instant.compare(one, other) > 0;
+
+/**
+ * When a day's clocks in the zone show the time: twice the same instant on most days, two instants
+ * where clocks are turned back over it. A time that clocks skip comes later by what they skip.
+ */
+export function wallTimeInstants(
+  date: Temporal.PlainDate,
+  time: string,
+  zone: string,
+): [first: Temporal.Instant, last: Temporal.Instant] {
+  const wall = date.toPlainDateTime(time);
+  const last = wall.toZonedDateTime(zone, { disambiguation: 'later' });
+  const first = last.toPlainDateTime().equals(wall)
+    ? wall.toZonedDateTime(zone, { disambiguation: 'earlier' })
+    : last;
+  return [first.toInstant(), last.toInstant()];
+}
+
+/** An instant as YYYY-MM-DD HH:MM on the clock of the zone. */
+export function formatLocalProjectTimestamp(
+  instant: Temporal.Instant | string,
+  zone = localTimeZone(),
+): string {
+  const local = Temporal.Instant.from(instant).toZonedDateTimeISO(zone).toPlainDateTime();
+  return local.toString({ smallestUnit: 'minute' }).replace('T', ' ');
+}
