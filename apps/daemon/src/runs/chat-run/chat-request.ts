@@ -1,4 +1,9 @@
+import type { ResearchContractOptions } from '@vantrel/contracts/prompts/research-contract';
 import { isRecord, textOf } from '@vantrel/platform/records';
+import {
+  type CommentAttachment,
+  normalizeCommentAttachments,
+} from '../../prompts/comment-attachments.ts';
 import type { RunRecord } from '../run-record.ts';
 
 /** What a client asks of one turn. Choices are as given: the agent's definition decides on them. */
@@ -21,6 +26,10 @@ export interface ChatRequest {
   imagePaths: readonly string[];
   /** Project files, relative to the project's folder. */
   attachments: readonly string[];
+  /** Places in the preview that the user commented on. */
+  comments: readonly CommentAttachment[];
+  /** Present when the agent may search the web through the daemon. */
+  research: ResearchContractOptions | undefined;
 }
 
 export function readChatRequest(body: unknown): ChatRequest {
@@ -46,6 +55,17 @@ export function readChatRequest(body: unknown): ChatRequest {
     attachments: Array.isArray(attachments)
       ? attachments.filter((path) => textOf(path) !== undefined)
       : [],
+    comments: normalizeCommentAttachments(given['commentAttachments']),
+    research: readResearch(given['research'], typeof message === 'string' ? message : ''),
+  };
+}
+
+function readResearch(value: unknown, message: string): ResearchContractOptions | undefined {
+  if (!isRecord(value) || value['enabled'] !== true) return undefined;
+  const { query, maxSources } = value;
+  return {
+    query: typeof query === 'string' && query.trim() ? query : message,
+    ...(typeof maxSources === 'number' && { maxSources }),
   };
 }
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { isProcessAlive, waitForProcessExit } from '@vantrel/platform/processes';
 import { startTestDaemon, type TestDaemon } from '../../testing/daemon.ts';
@@ -103,6 +103,54 @@ test('an agent gets its project, and only what belongs to it', async () => {
   assert.match(given.input, /make a page\n\nAttached project files: `notes\.md`$/);
   assert.equal(outside?.env['VX_TOOL_TOKEN'], undefined);
   assert.doesNotMatch(outside?.input ?? '', /Your working directory/);
+});
+
+test('an agent is told what its project and its user have chosen', async () => {
+  const library = {
+    'skills/poster/SKILL.md': '---\nname: Poster Art\n---\nRead assets/seed.html first.',
+    'skills/poster/assets/seed.html': '<h1>',
+    'design-systems/slate/DESIGN.md': '# Slate\n\nGreys only.',
+    'design-systems/slate/tokens.css': ':root { --bg: grey; }',
+  };
+  for (const [path, text] of Object.entries(library)) {
+    await mkdir(dirname(join(daemon.dataDir, path)), { recursive: true });
+    await writeFile(join(daemon.dataDir, path), text);
+  }
+  await daemon.api('PUT', '/api/app-config', { customInstructions: 'British spelling.' });
+  await daemon.api('POST', '/api/projects', {
+    id: 'chosen',
+    name: 'Chosen',
+    skillId: 'Poster Art',
+    designSystemId: 'slate',
+    customInstructions: 'No photographs.',
+  });
+  const comment = { filePath: 'a.html', elementId: 'h1', selector: 'h1', comment: 'Larger.' };
+  const turn = { agentId: 'claude', projectId: 'chosen', message: '' };
+  await eventsOf(await startRun({ ...turn, commentAttachments: [comment] }));
+  await eventsOf(
+    await startRun({ ...turn, message: 'Go', skillId: 'none', designSystemId: '../slate' }),
+  );
+  const [first, second] = (await fakeAgentRuns(record)).slice(-2).map(({ input }) => input);
+  const blocks = [
+    'British spelling.',
+    'No photographs.',
+    '## Active design system — Slate',
+    '--bg: grey',
+    '## Active skill — Poster Art',
+    '`.vx-skills/poster/`',
+    '## Runtime tool environment',
+    '# User request\n\n(No extra typed instruction.)\n\n<attached-preview-comments>',
+    'comment: Larger.',
+  ];
+  const places = blocks.map((block) => first?.indexOf(block) ?? -1);
+  assert.deepEqual(
+    places,
+    places.toSorted((one, other) => one - other),
+  );
+  assert.notEqual(places[0], -1);
+  assert.doesNotMatch(second ?? '', /## Active (skill|design system)/);
+  const staged = join(daemon.dataDir, 'projects/chosen/.vx-skills/poster/assets/seed.html');
+  assert.equal(await readFile(staged, 'utf8'), '<h1>');
 });
 
 test('a turn that fails tells why and ends as failed', async () => {

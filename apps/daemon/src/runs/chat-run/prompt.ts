@@ -1,69 +1,109 @@
-import type { ProjectFile } from '@vantrel/contracts/projects';
-import { memoryBlock } from '@vantrel/contracts/prompts/context-blocks';
+import { homedir } from 'node:os';
+import { basename } from 'node:path';
+import type { ConnectedMcpServer } from '@vantrel/contracts/prompts/external-mcp';
+import { renderResearchCommandContract } from '@vantrel/contracts/prompts/research-contract';
+import { createAgentRuntimeToolPrompt } from '../../agent-tools/runtime-environment.ts';
+import { stageActiveSkill } from '../../library/skills/stage-skill.ts';
 import {
-  type ConnectedMcpServer,
-  renderConnectedExternalMcpDirective,
-} from '@vantrel/contracts/prompts/external-mcp';
+  resolveCodexGeneratedImagesDir,
+  resolveGrantedCodexImagegenOverride,
+  validateCodexGeneratedImagesDir,
+} from '../../prompts/codex-images.ts';
+import { renderCommentAttachmentHint } from '../../prompts/comment-hint.ts';
+import { composeDaemonSystemPrompt } from '../../prompts/daemon-system-prompt.ts';
+import {
+  composeFinalPrompt,
+  composeLiveInstructionPrompt,
+  joinSections,
+} from '../../prompts/live-prompt.ts';
+import { resolveChatExtraAllowedDirs } from '../../prompts/readable-folders.ts';
+import type { DaemonPaths } from '../../startup/folders.ts';
+import type { Turn } from './agent/launch-plan.ts';
+import type { ChatRunServices } from './services.ts';
+import { projectAttachments } from './workspace.ts';
 
-export interface PromptParts {
-  /** How to call the daemon from the agent's process. */
-  runtimeTools: string;
-  /** What the system remembers of its user. */
-  memory: string;
+export interface PromptFacts extends Turn {
   /** Remote servers that the agent can call without signing in. */
   connectedMcp: readonly ConnectedMcpServer[];
-  /** The client's own instructions. */
-  clientInstructions: string;
-  message: string;
-  cwd?: string | undefined;
-  files?: readonly ProjectFile[] | undefined;
-  linkedDirs: readonly string[];
-  attachments: readonly string[];
   images: readonly string[];
+  /** The user's variables for this agent. */
+  configured: Readonly<Record<string, string>>;
 }
 
-const CHARTER = `You are an expert designer. The user works with you in Vantrel, a local design studio, and judges what they see in its preview.
-
-- Deliver finished files, not descriptions: a page is one self-contained HTML file unless the user asks for something else.
-- Decide on one clear visual direction and carry it through type, colour, spacing and copy. No placeholder text.
-- Change only what the user asks to change.
-- End with one or two sentences that name the files you made or changed.`;
-
-/** The whole text that an agent receives for one turn. */
-export function composePrompt(parts: PromptParts): string {
-  const instructions = [
-    CHARTER + memoryBlock(parts.memory) + renderConnectedExternalMcpDirective(parts.connectedMcp),
-    parts.runtimeTools,
-    parts.clientInstructions,
-  ]
-    .map((text) => text.trim())
-    .filter(Boolean)
-    .join('\n\n---\n\n');
-  const folders = workingFolderHint(parts) + linkedFoldersHint(parts.linkedDirs);
-  const attached = parts.attachments.map((path) => `\`${path}\``).join(', ');
-  return [
-    `# Instructions (read first)\n\n${instructions}${folders}\n\n---\n`,
-    `# User request\n\n${parts.message || '(No extra typed instruction.)'}`,
-    attached && `\n\nAttached project files: ${attached}`,
-    parts.images.length > 0 && `\n\n${parts.images.map((path) => `@${path}`).join(' ')}`,
-  ]
-    .filter(Boolean)
-    .join('');
+/** What the agent is told, and the folders outside its own that this lets it read. */
+export interface TurnPrompt {
+  prompt: string;
+  readableFolders: string[];
 }
 
-function workingFolderHint({ cwd, files }: PromptParts): string {
-  if (!cwd) return '';
-  const folder = `\n\nYour working directory: ${cwd}\nWrite project files relative to it (e.g. \`index.html\`, \`assets/x.png\`). The user can browse those files in real time.`;
-  if (!files) return folder;
-  if (files.length === 0) {
-    return `${folder}\nThis folder is empty. Choose a clear, descriptive filename for whatever you create.`;
-  }
-  const list = files.map((file) => `- ${file.name}`).join('\n');
-  return `${folder}\nFiles already in this folder (do NOT overwrite unless the user asks; pick a fresh, descriptive name for new artifacts):\n${list}`;
+export async function composePrompt(
+  { db, daemon, paths }: ChatRunServices,
+  facts: PromptFacts,
+): Promise<TurnPrompt> {
+  const { def, request, workspace, images } = facts;
+  const system = await composeDaemonSystemPrompt(
+    { db, paths },
+    {
+      agentId: def.id,
+      streamFormat: def.streamFormat ?? 'plain',
+      project: workspace.project,
+      skillId: request.skillId,
+      designSystemId: request.designSystemId,
+      connectedExternalMcp: facts.connectedMcp,
+    },
+  );
+  await stageSkill(workspace.cwd, system.activeSkillDir);
+
+  const { readableFolders, codexOverride } = grantFolders(paths, facts);
+  const research = request.research ? renderResearchCommandContract(request.research) : '';
+  const instructions = composeLiveInstructionPrompt({
+    daemonSystemPrompt: system.prompt,
+    runtimeToolPrompt: createAgentRuntimeToolPrompt(daemon.daemonUrl, facts.grant),
+    clientSystemPrompt: joinSections([research, request.systemPrompt]),
+    finalPromptOverride: codexOverride,
+  });
+  const prompt = composeFinalPrompt({
+    ...workspace,
+    instructions,
+    message: request.message,
+    attachments: projectAttachments(request.attachments, workspace.cwd),
+    commentHint: renderCommentAttachmentHint(request.comments),
+    images,
+  });
+  return { prompt, readableFolders };
 }
 
-function linkedFoldersHint(linkedDirs: readonly string[]): string {
-  if (linkedDirs.length === 0) return '';
-  const list = linkedDirs.map((folder) => `- \`${folder}\``).join('\n');
-  return `\n\nLinked code folders (read-only reference code the user wants you to see):\n${list}`;
+/** Settles what the agent may read, and whether Codex may draw images by itself. */
+function grantFolders(
+  { SKILLS_DIR: skillsDir, DESIGN_SYSTEMS_DIR: designSystemsDir }: DaemonPaths,
+  { def, workspace, configured }: PromptFacts,
+) {
+  const { project, linkedDirs } = workspace;
+  const env = { ...process.env, ...configured };
+  const codexGeneratedImagesDir = validateCodexGeneratedImagesDir(
+    resolveCodexGeneratedImagesDir(def.id, project?.metadata, env, homedir()),
+    { protectedDirs: [skillsDir, designSystemsDir, ...linkedDirs] },
+  );
+  return {
+    readableFolders: resolveChatExtraAllowedDirs({
+      agentId: def.id,
+      skillsDir,
+      designSystemsDir,
+      linkedDirs,
+      codexGeneratedImagesDir,
+    }),
+    codexOverride: resolveGrantedCodexImagegenOverride(
+      def.id,
+      project?.metadata,
+      codexGeneratedImagesDir,
+    ),
+  };
+}
+
+/** Puts the skill's files within the agent's reach. Its text names their own place as well. */
+async function stageSkill(cwd: string | undefined, skillDir: string | undefined): Promise<void> {
+  if (!cwd || !skillDir) return;
+  const staging = await stageActiveSkill(cwd, basename(skillDir), skillDir, console.warn);
+  if (staging.staged) return;
+  console.warn(`[vx] skill-stage skipped: ${staging.reason}; falling back to absolute paths`);
 }

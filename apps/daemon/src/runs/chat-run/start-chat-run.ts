@@ -52,9 +52,9 @@ async function takeTurn(
   }
 }
 
-function agentFor({ agentId, message }: ChatRequest): AgentDef | Refused {
+function agentFor({ agentId, message, comments }: ChatRequest): AgentDef | Refused {
   const def = getAgentDef(agentId);
   if (!def) return refuse('AGENT_UNAVAILABLE', `unknown agent: ${agentId ?? ''}`);
   if (!def.bin) return refuse('AGENT_UNAVAILABLE', 'agent has no binary');
-  return message.trim() ? def : refuse('BAD_REQUEST', 'message required');
+  return message.trim() || comments.length > 0 ? def : refuse('BAD_REQUEST', 'message required');
 }

@@ -13,6 +13,7 @@ import type { ChatRunServices } from './services.ts';
 
 /** Where an agent works and what it finds there. */
 export interface Workspace {
+  project: Project | null;
   /** Absent when the run has no project. */
   cwd?: string;
   /** Newest first; absent when they could not be listed. */
@@ -29,7 +30,7 @@ export async function findWorkspace(
   const project = projectId ? getProject(db, projectId) : null;
   const linkedDirs = linkedDirsOf(project);
   if (!projectId || !(isSafeId(projectId) || linkedFolderOf(project?.metadata))) {
-    return { linkedDirs };
+    return { project, linkedDirs };
   }
   const metadata = project?.metadata ?? null;
   let cwd: string;
@@ -43,7 +44,7 @@ export async function findWorkspace(
   }
   // The agent can look for itself when an odd entry spoils the listing.
   const files = await listFiles(projectsRoot, projectId, { metadata }).catch(() => undefined);
-  return { cwd, linkedDirs, ...(files && { files }) };
+  return { project, cwd, linkedDirs, ...(files && { files }) };
 }
 
 /** Folders may have moved since the user linked them, so they are checked at every run. */

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import type { ToolTokenGrant } from '../../../agent-tools/tokens.ts';
 import { type AgentLaunch, resolveAgentLaunch } from '../../../runtimes/launch/agent-launch.ts';
 import {
@@ -47,6 +46,8 @@ export interface Turn {
 export interface LaunchFacts extends Turn {
   prompt: string;
   images: readonly string[];
+  /** Outside the agent's own folder. */
+  readableFolders: readonly string[];
   mcpServers: readonly AcpMcpServer[];
   /** The user's variables for this agent. */
   configured: Readonly<Record<string, string>>;
@@ -64,8 +65,7 @@ export function planLaunch(facts: LaunchFacts): LaunchPlan | Refused {
   const cwd = workspace.cwd ?? paths.PROJECT_ROOT;
   const model = chooseModel(def, request.model);
   const reasoning = chooseReasoning(def, request.reasoning);
-  const folders = readableFolders(def, workspace, paths);
-  const args = def.buildArgs(prompt, images, folders, { model, reasoning }, { cwd });
+  const args = def.buildArgs(prompt, images, facts.readableFolders, { model, reasoning }, { cwd });
   const lineBudget =
     checkWindowsCmdShimCommandLineBudget(def, launch.launchPath, args) ??
     checkWindowsDirectExeCommandLineBudget(def, launch.launchPath, args);
@@ -104,13 +104,6 @@ function environmentFor(facts: LaunchFacts, launch: AgentLaunch): ProcessEnv {
     projectId: request.projectId,
     cwd: workspace.cwd,
   });
-}
-
-/** Folders outside its own that the agent may read. Codex would be allowed to write there too. */
-function readableFolders(def: AgentDef, { linkedDirs }: Workspace, paths: DaemonPaths): string[] {
-  if (def.id === 'codex') return [];
-  const folders = new Set([paths.SKILLS_DIR, paths.DESIGN_SYSTEMS_DIR, ...linkedDirs]);
-  return [...folders].filter((folder) => existsSync(folder));
 }
 
 const tooLarge = ({ code, message }: PromptBudgetError) => refuse(code, message, false);
