@@ -5,6 +5,7 @@ import {
   requestProjectOverride,
   requestRunOverride,
 } from './agent-tools/access.ts';
+import { desktopAuth } from './http/desktop-import-token.ts';
 import type { EventSinks } from './http/event-sinks.ts';
 import { createSseResponse } from './http/event-stream.ts';
 import { isLocalSameOrigin } from './http/gates.ts';
@@ -13,12 +14,16 @@ import { sendApiError } from './http/responses.ts';
 import { sendMulterError, type Uploads } from './http/uploads.ts';
 import { libraryResources } from './library/resources.ts';
 import { PendingAuthCache } from './mcp/oauth/pending-auth.ts';
+import { APP_VERSION_FALLBACK } from './operations/app-version.ts';
 import { artifactChecks, documents } from './projects/documents/groups.ts';
 import { sanitizeSlug } from './projects/exchange/artifacts/saved-artifacts.ts';
 import type { DesktopPdfExporter } from './projects/exchange/export/desktop-pdf.ts';
 import { projectExports } from './projects/exchange/groups.ts';
+import { finalizeDesignPackage } from './projects/exchange/hand-off/finalize-design-package.ts';
+import { importClaudeDesignZip } from './projects/exchange/import/design-archive.ts';
 import { projectFiles, subscribeFileEvents } from './projects/files/groups.ts';
-import { isSafeId } from './projects/files/paths.ts';
+import { detectEntryFile } from './projects/files/listing.ts';
+import { isSafeId, projectDir } from './projects/files/paths.ts';
 import { projectStore, status } from './projects/groups.ts';
 import { agents } from './providers/groups.ts';
 import type { StartChatRun } from './runs/chat-run/start-chat-run.ts';
@@ -28,6 +33,9 @@ import { type Daemon, liveReference } from './startup/daemon.ts';
 import type { DaemonPaths } from './startup/folders.ts';
 import type { Database } from './store/database.ts';
 import { conversations, templates } from './store/groups.ts';
+import { readAnalyticsContext } from './telemetry/analytics/context.ts';
+import type { AnalyticsService } from './telemetry/analytics/service.ts';
+import { createFinalizedMessageTelemetryReporter } from './telemetry/traces/finalized-message.ts';
 import type { Schedules } from './unattended/schedules.ts';
 
 /** What `startServer` builds before any route exists. */
@@ -39,6 +47,7 @@ export interface DaemonServices extends Schedules {
   uploads: Uploads;
   runs: ChatRunService;
   startChatRun: StartChatRun;
+  analytics: AnalyticsService;
   /** Prints pages in the desktop shell; a daemon without one can't. */
   desktopPdfExporter?: DesktopPdfExporter | undefined;
 }
@@ -54,6 +63,8 @@ export function createRouteContext(services: DaemonServices) {
     projectFiles,
     documents,
     artifacts: { ...artifactChecks, sanitizeSlug },
+    imports: { importClaudeDesignZip, projectDir, detectEntryFile },
+    finalize: { finalizeDesignPackage },
     exports: {
       ...projectExports,
       desktopPdfExporter: services.desktopPdfExporter,
@@ -67,10 +78,23 @@ export function createRouteContext(services: DaemonServices) {
     appConfig: { readAppConfig, writeAppConfig },
     orbit: { orbitService: services.orbitService },
     routines: { routineService: services.routineService },
-    design: { runs },
+    design: {
+      runs,
+      analytics: services.analytics,
+      getAppVersion: () => daemon.cachedAppVersion?.version ?? APP_VERSION_FALLBACK,
+      readAnalyticsContext,
+    },
+    telemetry: {
+      reportFinalizedMessage: createFinalizedMessageTelemetryReporter({
+        runs,
+        db,
+        dataDir: paths.RUNTIME_DATA_DIR,
+        appVersion: () => daemon.cachedAppVersion,
+      }),
+    },
     chat: { startChatRun },
     mcp: { pendingAuth: new PendingAuthCache() },
-    auth: { authorizeToolRequest, requestProjectOverride, requestRunOverride },
+    auth: { ...desktopAuth, authorizeToolRequest, requestProjectOverride, requestRunOverride },
     agents,
     http: {
       sendApiError,

@@ -23,6 +23,7 @@ import { openDatabase } from './store/database.ts';
 import { failInterruptedMessages } from './store/messages.ts';
 import { getProject } from './store/projects.ts';
 import { failInterruptedRoutineRuns } from './store/routines.ts';
+import { createAnalyticsService } from './telemetry/analytics/service.ts';
 import { createSchedules } from './unattended/schedules.ts';
 import { onLocalTimeZoneChange } from './unattended/wall-times.ts';
 
@@ -144,6 +145,7 @@ function openServices(daemon: Daemon, paths: DaemonPaths): DaemonServices {
     }),
     runs,
     startChatRun,
+    analytics: createAnalyticsService(paths.RUNTIME_DATA_DIR),
     ...createSchedules({ db, daemon, paths, sinks, runs, startChatRun }),
   };
 }
@@ -191,9 +193,10 @@ function createApp(daemon: Daemon, { extraOrigins, apiToken }: AccessRules): Exp
   return app;
 }
 
-async function shutdownDaemonRuns({ daemon, runs }: DaemonServices): Promise<void> {
+async function shutdownDaemonRuns({ daemon, runs, analytics }: DaemonServices): Promise<void> {
   daemon.daemonShuttingDown = true;
   await runs.shutdownActive({ graceMs: resolveChatRunShutdownGraceMs() });
+  await analytics.shutdown();
 }
 
 /** The first call does the work; later ones complete at once. */

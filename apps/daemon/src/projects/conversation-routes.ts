@@ -7,13 +7,13 @@ import { messageFrom } from './message-input.ts';
 
 type ConversationRoutesContext = Pick<
   RouteContext,
-  'db' | 'projectStore' | 'projectFiles' | 'conversations' | 'ids'
+  'db' | 'projectStore' | 'projectFiles' | 'conversations' | 'ids' | 'telemetry'
 >;
 
 /** Conversations with their messages and preview comments, and the tabs of a project. */
 export function registerConversationRoutes(
   app: Express,
-  { db, projectStore, projectFiles, conversations, ids }: ConversationRoutesContext,
+  { db, projectStore, projectFiles, conversations, ids, telemetry }: ConversationRoutesContext,
 ): void {
   const hasProject = (id: string) => projectStore.getProject(db, id) !== null;
   const owns = ({ id, cid }: { id: string; cid: string }) =>
@@ -79,6 +79,7 @@ export function registerConversationRoutes(
     if (body['id'] && body['id'] !== mid) return sendTextError(response, 400, 'id mismatch');
     const message = conversations.upsertMessage(db, cid, messageFrom(body, mid));
     touchProject(id);
+    telemetry.reportFinalizedMessage(message, body);
     response.json({ message });
   });
 

@@ -22,6 +22,7 @@ type ProjectRoutesContext = Pick<
   | 'status'
   | 'events'
   | 'ids'
+  | 'telemetry'
 >;
 
 export function registerProjectRoutes(app: Express, context: ProjectRoutesContext): void {
