@@ -6,18 +6,16 @@ import {
   requestRunOverride,
 } from './agent-tools/access.ts';
 import { desktopAuth } from './http/desktop-import-token.ts';
-import type { EventSinks } from './http/event-sinks.ts';
 import { createSseResponse } from './http/event-stream.ts';
 import { isLocalSameOrigin } from './http/gates.ts';
 import { requireLocalDaemonRequest } from './http/local-guard.ts';
 import { sendApiError } from './http/responses.ts';
-import { sendMulterError, type Uploads } from './http/uploads.ts';
+import { sendMulterError } from './http/uploads.ts';
 import { libraryResources } from './library/resources.ts';
 import { PendingAuthCache } from './mcp/oauth/pending-auth.ts';
 import { APP_VERSION_FALLBACK } from './operations/app-version.ts';
 import { artifactChecks, documents } from './projects/documents/groups.ts';
 import { sanitizeSlug } from './projects/exchange/artifacts/saved-artifacts.ts';
-import type { DesktopPdfExporter } from './projects/exchange/export/desktop-pdf.ts';
 import { projectExports } from './projects/exchange/groups.ts';
 import { finalizeDesignPackage } from './projects/exchange/hand-off/finalize-design-package.ts';
 import { importClaudeDesignZip } from './projects/exchange/import/design-archive.ts';
@@ -26,31 +24,12 @@ import { detectEntryFile } from './projects/files/listing.ts';
 import { isSafeId, projectDir } from './projects/files/paths.ts';
 import { projectStore, status } from './projects/groups.ts';
 import { agents } from './providers/groups.ts';
-import type { StartChatRun } from './runs/chat-run/start-chat-run.ts';
-import type { ChatRunService } from './runs/run-service.ts';
 import { readAppConfig, writeAppConfig } from './settings/app-config.ts';
-import { type Daemon, liveReference } from './startup/daemon.ts';
-import type { DaemonPaths } from './startup/folders.ts';
-import type { Database } from './store/database.ts';
+import { liveReference } from './startup/daemon.ts';
+import type { DaemonServices } from './startup/services.ts';
 import { conversations, templates } from './store/groups.ts';
 import { readAnalyticsContext } from './telemetry/analytics/context.ts';
-import type { AnalyticsService } from './telemetry/analytics/service.ts';
 import { createFinalizedMessageTelemetryReporter } from './telemetry/traces/finalized-message.ts';
-import type { Schedules } from './unattended/schedules.ts';
-
-/** What `startServer` builds before any route exists. */
-export interface DaemonServices extends Schedules {
-  db: Database;
-  daemon: Daemon;
-  paths: DaemonPaths;
-  sinks: EventSinks;
-  uploads: Uploads;
-  runs: ChatRunService;
-  startChatRun: StartChatRun;
-  analytics: AnalyticsService;
-  /** Prints pages in the desktop shell; a daemon without one can't. */
-  desktopPdfExporter?: DesktopPdfExporter | undefined;
-}
 
 /** Joins the subsystems' groups; each registration takes just those it needs. */
 export function createRouteContext(services: DaemonServices) {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import express, { type Express } from 'express';
 import type { RouteContext } from './context.ts';
+import { logRefusalsBriefly } from './http/refusals.ts';
 import { registerCraftRoutes, registerStaticResourceRoutes } from './library/routes.ts';
 import { registerMcpRoutes } from './mcp/routes.ts';
 import { registerMemoryRoutes } from './memory/routes.ts';
@@ -45,4 +46,5 @@ export function registerRoutes(app: Express, context: RouteContext, paths: Daemo
   registerRunRoutes(app, context);
   registerRoutineRoutes(app, context);
   registerChatRoutes(app, context);
+  app.use(logRefusalsBriefly);
 }

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../html.ts';
+import { escapeHtml } from '@vantrel/platform/html';
 
 /** Code, bold, emphasis and web links, in this order. */
 export function inline(text: string): string {

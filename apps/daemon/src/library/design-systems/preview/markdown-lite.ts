@@ -1,4 +1,4 @@
-import { escapeHtml } from '../html.ts';
+import { escapeHtml } from '@vantrel/platform/html';
 import { inline } from './markdown-inline.ts';
 import { isTableSeparator, looksLikeTableHeader, renderTable } from './markdown-table.ts';
 

@@ -1,7 +1,8 @@
+import { escapeHtml } from '@vantrel/platform/html';
 import { type NamedColour, pickReadableForeground } from '../colours.ts';
 import { designTitle, summarize } from '../design-md.ts';
 import { fontStacks } from '../fonts.ts';
-import { escapeHtml, renderPage } from '../html.ts';
+import { renderPage } from '../html.ts';
 import { renderMarkdownLite } from './markdown-lite.ts';
 import { extractColors, previewRoles } from './preview-colours.ts';
 import { previewCss } from './preview-styles.ts';

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../html.ts';
+import { escapeHtml } from '@vantrel/platform/html';
 
 /** The showcase's repeated pieces. Every argument is plain text. */
 

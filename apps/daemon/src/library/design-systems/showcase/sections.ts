@@ -1,4 +1,4 @@
-import { escapeHtml } from '../html.ts';
+import { escapeHtml } from '@vantrel/platform/html';
 import { faq, featureCard, priceCard, quote } from './cards.ts';
 
 /** The demo page of an invented product: a workspace for companies that live on subscriptions. */

@@ -1,0 +1,28 @@
+import { lstat, rm, unlink } from 'node:fs/promises';
+import { isRecord } from '@vantrel/platform/records';
+import { installFromGithub2 } from './github-install.ts';
+import { type InstallResult, refused } from './install-result.ts';
+import { installFromLocal } from './local-install.ts';
+
+export type LibraryKind = 'skill' | 'design-system';
+
+/** Installs what a request names. `shippedNames` are folder names that no install may take. */
+export async function installFromTarget(
+  target: unknown,
+  userDir: string,
+  kind: LibraryKind,
+  shippedNames: readonly string[] = [],
+): Promise<InstallResult> {
+  const manifest = kind === 'skill' ? 'SKILL.md' : 'DESIGN.md';
+  const { source, url, path } = isRecord(target) ? target : {};
+  if (source === 'github') return installFromGithub2(url, userDir, manifest, shippedNames);
+  if (source === 'local') return installFromLocal(path, userDir, manifest, shippedNames);
+  return refused('Invalid install source');
+}
+
+/** Of a linked folder only the link goes. */
+export async function removeInstalled(dir: string): Promise<void> {
+  const found = await lstat(dir);
+  if (found.isSymbolicLink()) await unlink(dir);
+  else if (found.isDirectory()) await rm(dir, { recursive: true });
+}
