@@ -40,10 +40,12 @@ export async function writeFileAtomically(
   }
 }
 
-/** Some file systems (FAT, network shares) keep no modes; a file without one is better than none. */
+/** What file systems without modes (FAT, some network shares) answer to `chmod`. */
+const NO_MODES = ['EPERM', 'ENOTSUP', 'ENOSYS'];
+
+/** A file without its mode is better than none. */
 function passOverMissingModes(error: unknown): void {
-  const code = isRecord(error) ? error['code'] : undefined;
-  if (code !== 'EPERM' && code !== 'ENOTSUP') throw error;
+  if (!isRecord(error) || !NO_MODES.includes(String(error['code']))) throw error;
 }
 
 async function modeOfFile(path: string): Promise<number | undefined> {

@@ -121,8 +121,9 @@ export function runCommand(
 const running = new Set<ChildProcess>();
 let endsWithProcess = false;
 
-/** A command that is still running when this process exits would stay behind. */
-function endWithProcess(child: ChildProcess): void {
+/** Kills the child when this process exits first, whatever made it exit. */
+export function endWithProcess(child: ChildProcess): void {
+  if (child.pid === undefined) return; // it could not start and will never exit
   running.add(child);
   child.once('exit', () => running.delete(child));
   if (endsWithProcess) return;

@@ -2,6 +2,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
+import { expandHomePrefix } from '@vantrel/platform/home';
 import { isRecord } from '@vantrel/platform/records';
 
 export interface StoredProvider {
@@ -21,10 +22,6 @@ export function configFile(projectRoot: string, env = process.env, home = homedi
   const folder =
     env['VX_MEDIA_CONFIG_DIR']?.trim() || env['VX_DATA_DIR']?.trim() || join(projectRoot, '.vx');
   return join(resolve(projectRoot, expandHomePrefix(folder, home)), 'media-config.json');
-}
-
-function expandHomePrefix(path: string, home: string): string {
-  return path.replace(/^(?:~|\$HOME|\$\{HOME\})(?=$|[/\\])/, () => home);
 }
 
 export async function readStored(file: string): Promise<StoredMediaConfig> {

@@ -59,7 +59,9 @@ async function readStored(file: string): Promise<StoredConfig> {
     if (isRecord(value)) return { kind: 'settings', value };
     console.warn('[app-config] Invalid shape in config file, returning empty');
   } catch (error) {
-    console.error('[app-config] Corrupted JSON, returning empty:', failureMessage(error));
+    // Some of the parser's messages go on to quote the text around the fault, which may be a key.
+    const [fault] = failureMessage(error).split(/, (?:\.\.\.)?"/);
+    console.error('[app-config] Corrupted JSON, returning empty:', fault);
   }
   return { kind: 'corrupt' };
 }
@@ -67,7 +69,8 @@ async function readStored(file: string): Promise<StoredConfig> {
 /** Keeps a file that a hand edit broke, with all the settings in it, from being overwritten. */
 async function setAside(file: string): Promise<void> {
   const kept = `${file}.corrupt-${Date.now()}`;
-  await chmod(file, 0o600);
+  // Where the file system keeps no modes, the settings are still worth keeping.
+  await chmod(file, 0o600).catch(() => {});
   await rename(file, kept);
   console.warn(`[app-config] Kept the unreadable settings as ${kept}`);
 }

@@ -10,6 +10,23 @@ export interface Daemon {
   cachedAppVersion?: AppVersionInfo;
 }
 
+export const DEFAULT_PORT = 7456;
+
+export function newDaemon({
+  port = DEFAULT_PORT,
+  host = process.env['VX_BIND_HOST'] || '127.0.0.1',
+}: {
+  port?: number;
+  host?: string;
+}): Daemon {
+  return {
+    bindHost: host,
+    resolvedPort: port,
+    daemonUrl: reportedUrl('127.0.0.1', port),
+    daemonShuttingDown: false,
+  };
+}
+
 /** A value that route modules read while handling a request, not when they are registered. */
 export interface LiveReference<T> {
   readonly current: T;

@@ -1,7 +1,9 @@
 import { accessSync, constants, mkdirSync, realpathSync } from 'node:fs';
 import { homedir, tmpdir, userInfo } from 'node:os';
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
+import { isInside } from '@vantrel/platform/files';
+import { expandHomePrefix } from '@vantrel/platform/home';
 
 /** The folders a daemon works with, settled once before anything is opened. */
 export interface DaemonPaths {
@@ -115,17 +117,12 @@ function workspaceRoot(serverFolder: string): string {
   return resolve(inBuild ? dirname(serverFolder) : serverFolder, '..', '..');
 }
 
-function isWithin(base: string, folder: string): boolean {
-  const path = relative(base, folder);
-  return path === '' || !(path === '..' || path.startsWith(`..${sep}`) || isAbsolute(path));
-}
-
 export function resolveDaemonResourceRoot(root: string, facts: FolderFacts): string | undefined {
   const given = facts.env['VX_RESOURCE_ROOT'];
   if (!given) return undefined;
   const folder = resolve(facts.workingFolder, given);
   const bases = [root, resolveProcessResourcesPath(facts.resourcesPath, facts.execPath)];
-  if (bases.some((base) => base && isWithin(base, folder))) return folder;
+  if (bases.some((base) => base && isInside(base, folder))) return folder;
   throw new Error('VX_RESOURCE_ROOT must be under the workspace root or app resources path');
 }
 
@@ -153,8 +150,7 @@ function resolveDaemonCliPath({ env, serverFolder, workingFolder }: FolderFacts)
 export function resolveDataDir(root: string, env: NodeJS.ProcessEnv, home = homedir()): string {
   const given = env['VX_DATA_DIR'];
   if (!given) return join(root, '.vx');
-  const expanded = given.replace(/^(?:~|\$HOME|\$\{HOME\})(?=$|[/\\])/, () => home);
-  const folder = resolve(root, expanded);
+  const folder = resolve(root, expandHomePrefix(given, home));
   try {
     mkdirSync(folder, { recursive: true });
     accessSync(folder, constants.W_OK);

@@ -22,9 +22,3 @@ export function listen(server: Server, daemon: Daemon): Promise<string> {
     });
   });
 }
-
-/** `VX_CHAT_RUN_SHUTDOWN_GRACE_MS`: an empty value gives agents no time at all. */
-export function resolveChatRunShutdownGraceMs(env: NodeJS.ProcessEnv = process.env): number {
-  const given = Number(env['VX_CHAT_RUN_SHUTDOWN_GRACE_MS']);
-  return Number.isFinite(given) ? Math.max(0, Math.floor(given)) : 3000;
-}

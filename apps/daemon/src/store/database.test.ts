@@ -68,6 +68,13 @@ test('a parameter that is undefined or left out is refused, not stored as NULL',
   assert.deepEqual(db.all('SELECT * FROM t'), [{ a: null, b: ':b?' }]);
 });
 
+test('a number past the safe integers does not make its table unreadable', () => {
+  const db = new Database(':memory:');
+  db.exec('CREATE TABLE t (at INTEGER)');
+  db.run('INSERT INTO t VALUES (?)', 1.7e18); // nanoseconds sent for milliseconds
+  assert.deepEqual(db.all('SELECT at FROM t'), [{ at: 1.7e18 }]);
+});
+
 test('a failed transaction leaves nothing; a failed inner one only undoes itself', () => {
   const db = new Database(':memory:');
   db.exec('CREATE TABLE t (a)');

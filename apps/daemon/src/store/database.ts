@@ -32,13 +32,13 @@ export class Database {
 
   all<T extends object = Row>(sql: string, ...params: SqlParams): T[] {
     const { native, named, positional } = this.#bind(sql, params);
-    return native.all(named, ...positional).map((row) => ({ ...row }) as T);
+    return native.all(named, ...positional).map((row) => plainRow(row) as T);
   }
 
   get<T extends object = Row>(sql: string, ...params: SqlParams): T | undefined {
     const { native, named, positional } = this.#bind(sql, params);
     const row = native.get(named, ...positional);
-    return row && ({ ...row } as T);
+    return row && (plainRow(row) as T);
   }
 
   /** The row of a statement that always gives one, such as an INSERT … RETURNING. */
@@ -101,8 +101,11 @@ export class Database {
     const known = this.#statements.get(sql);
     if (known) return known;
     const code = sql.replace(/'[^']*'|"[^"]*"|--[^\n]*/g, ' ');
+    const native = this.#native.prepare(sql);
+    // Without it, one number past the safe integers makes every read of its table fail.
+    native.setReadBigInts(true);
     const statement = {
-      native: this.#native.prepare(sql),
+      native,
       names: Array.from(code.matchAll(/:(\w+)/g), (match) => match[1] ?? ''),
       positions: code.split('?').length - 1,
     };
@@ -113,6 +116,15 @@ export class Database {
     this.#statements.set(sql, statement);
     return statement;
   }
+}
+
+/** The row as an ordinary object, its integers as numbers. */
+function plainRow(row: Row): Row {
+  const plain: Row = {};
+  for (const [column, value] of Object.entries(row)) {
+    plain[column] = typeof value === 'bigint' ? Number(value) : value;
+  }
+  return plain;
 }
 
 function isPlainObject(value: unknown): value is Record<string, SqlValue> {

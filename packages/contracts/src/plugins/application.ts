@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import {
   InputFieldSchema,
-  MarketplaceTrustSchema,
   McpServerSpecSchema,
   PluginConnectorRefSchema,
   PluginPipelineSchema,
+  Provenance,
   TaskKindSchema,
   Texts,
 } from './building-blocks.ts';
@@ -76,14 +76,7 @@ export const AppliedPluginSnapshotSchema = z.object({
   pluginVersion: z.string(),
   /** Equal digests mean an equal application. */
   manifestSourceDigest: z.string(),
-  sourceMarketplaceId: z.string().optional(),
-  sourceMarketplaceEntryName: z.string().optional(),
-  sourceMarketplaceEntryVersion: z.string().optional(),
-  marketplaceTrust: MarketplaceTrustSchema.optional(),
-  resolvedSource: z.string().optional(),
-  resolvedRef: z.string().optional(),
-  archiveIntegrity: z.string().optional(),
-  pinnedRef: z.string().optional(),
+  ...Provenance,
   inputs: z.record(z.string(), z.union([z.string(), z.number(), z.boolean()])),
   resolvedContext: ResolvedContextSchema,
   capabilitiesGranted: Texts,

@@ -12,6 +12,19 @@ export const PluginSourceKindSchema = z.enum(PLUGIN_SOURCE_KINDS);
 export const TrustTierSchema = z.enum(TRUST_TIERS);
 export const MarketplaceTrustSchema = z.enum(MARKETPLACE_TRUSTS);
 
+/** Where a plugin came from, as far as its installation found out. */
+export const Provenance = {
+  sourceMarketplaceId: z.string().optional(),
+  sourceMarketplaceEntryName: z.string().optional(),
+  sourceMarketplaceEntryVersion: z.string().optional(),
+  marketplaceTrust: MarketplaceTrustSchema.optional(),
+  resolvedSource: z.string().optional(),
+  resolvedRef: z.string().optional(),
+  archiveIntegrity: z.string().optional(),
+  /** The ref that the user asked for. */
+  pinnedRef: z.string().optional(),
+};
+
 /** Names something by its id in a registry or by its path inside the plugin. */
 export const ReferenceSchema = z.looseObject({
   ref: z.string().optional(),

@@ -55,7 +55,7 @@ export const GenUISurfaceEventSchema = z.discriminatedUnion('kind', [
 export type GenUISurfaceEvent = z.infer<typeof GenUISurfaceEventSchema>;
 
 /** What a plugin's pipeline and surfaces add to the event stream of a run. */
-export const PluginAgentEventSchema = z.union([
+export const PluginAgentEventSchema = z.discriminatedUnion('kind', [
   PluginPipelineStageEventSchema,
   GenUISurfaceEventSchema,
 ]);

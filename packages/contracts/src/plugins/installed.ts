@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import {
-  MarketplaceTrustSchema,
   NonEmptyText,
   PluginSourceKindSchema,
+  Provenance,
   Texts,
   TrustTierSchema,
 } from './building-blocks.ts';
@@ -16,16 +16,9 @@ export const InstalledPluginRecordSchema = z.object({
   sourceKind: PluginSourceKindSchema,
   /** What the user asked to install from; `resolvedSource` is what was fetched. */
   source: z.string(),
-  pinnedRef: z.string().optional(),
   sourceDigest: z.string().optional(),
-  sourceMarketplaceId: z.string().optional(),
-  sourceMarketplaceEntryName: z.string().optional(),
-  sourceMarketplaceEntryVersion: z.string().optional(),
-  marketplaceTrust: MarketplaceTrustSchema.optional(),
-  resolvedSource: z.string().optional(),
-  resolvedRef: z.string().optional(),
+  ...Provenance,
   manifestDigest: z.string().optional(),
-  archiveIntegrity: z.string().optional(),
   trust: TrustTierSchema,
   capabilitiesGranted: Texts,
   manifest: PluginManifestSchema,

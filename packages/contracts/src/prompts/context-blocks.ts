@@ -16,7 +16,7 @@ const titled = (heading: string, title: Text) => (title ? `${heading} — ${titl
 export function memoryBlock(memory: Text): string {
   return headingBlock(
     '## Personal memory (auto-extracted from past chats)',
-    "These facts were gathered from the user's earlier chats and edited in the settings panel. They are preferences and context, not hard rules: where one clashes with the active design system's tokens, the brand wins; where one clashes with the active skill's workflow, the skill wins. They stay authoritative for tone, voice, terminology and what the user has said about themselves and their goals. Never ask again for anything already recorded here.",
+    "These facts were gathered from the user's earlier chats; the user can edit them in the settings panel. They are preferences and context, not hard rules: where one clashes with the active design system's tokens, the brand wins; where one clashes with the active skill's workflow, the skill wins. They stay authoritative for tone, voice, terminology and what the user has said about themselves and their goals. Never ask again for anything already recorded here.",
     memory,
   );
 }
@@ -40,7 +40,7 @@ export function projectInstructionsBlock(instructions: Text): string {
 export function designSystemBlock(designMd: Text, title: Text): string {
   return headingBlock(
     titled('## Active design system', title),
-    "The DESIGN.md below is authoritative for color, typography, spacing and component rules. Use no tokens outside its palette. When you copy the active skill's seed template, bind these tokens into its `:root` block before you generate any layout.",
+    "The DESIGN.md below is authoritative for colour, typography, spacing and component rules. Use no tokens outside its palette. When you copy the active skill's seed template, bind these tokens into its `:root` block before you generate any layout.",
     designMd,
   );
 }
@@ -50,7 +50,7 @@ export function designTokensBlock(tokensCss: Text, title: Text): string {
     titled('## Active design system tokens', title),
     `This is the brand's tokens.css contract: every \`:root\` custom property and any scoped override such as \`:root[lang=...]\`. **Paste the unscoped \`:root { ... }\` block verbatim into the artifact's first \`<style>\`, so that every \`var(--*)\` reference resolves.**
 
-Add no tokens, redefine no values, and write no raw hex colors outside that \`:root\` block. DESIGN.md is the prose; this block is the binding contract.`,
+Add no tokens, redefine no values, and write no raw hex colours outside that \`:root\` block. DESIGN.md is the prose; this block is the binding contract.`,
     tokensCss,
     'css',
   );

@@ -75,6 +75,11 @@ export function isMediaRun({ skillMode, metadata }: SharedPromptInput): boolean 
   return MEDIA_SURFACES.includes(skillMode) || MEDIA_SURFACES.includes(metadata?.kind);
 }
 
+/** The contract opens with a rule. Directly under a text line, Markdown would make that line a heading. */
+export function mediaBlock(input: SharedPromptInput, contract: string): string {
+  return isMediaRun(input) ? `\n${contract}` : '';
+}
+
 function deckBlock(input: SharedPromptInput, variant: PromptVariant): string {
   const { skillMode, metadata } = input;
   const skillBringsSeed = input.skillBody?.includes('assets/template.html') ?? false;

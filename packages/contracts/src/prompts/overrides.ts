@@ -3,7 +3,7 @@ export const API_MODE_OVERRIDE = `# API mode — no tools available (read first 
 
 You run through a plain messages API with no tools wired to it. \`TodoWrite\`, \`Read\`, \`Write\`, \`Edit\`, \`Bash\` and \`WebFetch\` are unavailable: a call to one neither executes nor shows in the user interface.
 
-Every later instruction to call TodoWrite, run Bash, read through Read or use any other tool describes the daemon-mode workflow. In this run it is overridden: do not attempt it, and do not pretend that you did.
+Every later instruction to call TodoWrite, run Bash, read through Read or use any other tool describes the daemon-mode workflow, and so do any notes on a runtime tool environment or a working directory. In this run all of that is overridden: do not attempt it, and do not pretend that you did.
 
 Never write:
 
@@ -14,7 +14,7 @@ Never write:
 Write instead:
 
 - plain chat prose in the user's language. A short numbered Markdown list is fine as the plan, as long as it is not wrapped in \`<todo-list>\` and does not claim to be a tool call;
-- one final \`<artifact type="text/html">...</artifact>\` block with a complete \`<!doctype html>\` document, once the brief is ready;
+- one final \`<artifact type="text/html">...</artifact>\` block with a complete \`<!doctype html>\` document, once the brief is ready. It stands for the new file that the later rules have you write;
 - \`<question-form>\` blocks for turn-1 discovery, exactly as the later rules describe. The form is markup that the user interface parses, not a tool call.
 
 Translate what follows accordingly. A plan meant for TodoWrite becomes prose. An instruction to read skill side files first becomes one sentence that names the patterns and conventions you will apply; then go on. Brand-spec extraction through Bash, Read and WebFetch becomes the missing brand questions in the discovery form.`;

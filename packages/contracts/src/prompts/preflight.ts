@@ -35,7 +35,7 @@ export function derivePreflight(skillBody: string, variant: PromptVariant = 'dae
   if (files.length === 0) return '';
   return [
     ' **Pre-flight (do this before any other tool):**',
-    `read ${files.join(', ')} through the path given in the skill-root preamble.`,
+    `with your plan laid out, read ${files.join(', ')} through the path given in the skill-root preamble.`,
     ...(shared ? [WRAPPER_COMMANDS] : []),
     'The seed template defines the class system you paste into, and the layouts file is the only acceptable source of section, screen and slide skeletons.',
     shared

@@ -46,7 +46,7 @@ function canonicalQueryLines(query: string): string[] {
     ...fenced('text', breakFences(query)),
     'For a `/search` request, your first tool action must be the research command with this canonical query.',
     'If the VX command fails because Tavily is not configured or unavailable, report the actual stderr or error, then fall back to your own search capability and label the fallback clearly.',
-    'Once you have the JSON or the fallback results, create the Markdown report in "Design Files", then summarize the findings with citations.',
+    'Once you have the JSON or the fallback results, create the Markdown report in "Design Files", then summarise the findings with citations.',
   ];
 }
 

@@ -1,5 +1,5 @@
 import { designSystemBlock } from './context-blocks.ts';
-import { isMediaRun, openingBlocks, type SharedPromptInput, taskBlocks } from './layers.ts';
+import { mediaBlock, openingBlocks, type SharedPromptInput, taskBlocks } from './layers.ts';
 import { renderDesignerCharter } from './texts/designer-charter.ts';
 import { SHARED_MEDIA_GENERATION_CONTRACT } from './texts/shared-media-contract.ts';
 
@@ -11,6 +11,6 @@ export function composeSystemPrompt(input: SharedPromptInput): string {
     ...openingBlocks(input, 'shared'),
     designSystemBlock(input.designSystemBody, input.designSystemTitle),
     ...taskBlocks(input, 'shared'),
-    isMediaRun(input) ? SHARED_MEDIA_GENERATION_CONTRACT : '',
+    mediaBlock(input, SHARED_MEDIA_GENERATION_CONTRACT),
   ].join('');
 }

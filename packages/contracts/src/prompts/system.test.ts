@@ -76,6 +76,7 @@ test('every block stands once, in the order that sets its precedence', () => {
   assert.match(prompt, /\n\n- `alpha` \(Alpha Images\)\n- `beta`\n\n/);
   assert.ok(prompt.includes('**image**: `gpt-image-2`, `dall-e-3`, `flux-pro`\n'));
   assert.ok(!prompt.includes('# Panel for'), 'media runs are never critiqued');
+  assert.doesNotMatch(prompt, /\S\n---\n/, 'a rule right under a text makes it a heading');
 });
 
 test('blocks stay out when their input does not ask for them', () => {

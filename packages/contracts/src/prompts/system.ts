@@ -7,7 +7,13 @@ import {
   referenceFixtureBlock,
 } from './context-blocks.ts';
 import { type ConnectedMcpServer, renderConnectedExternalMcpDirective } from './external-mcp.ts';
-import { isMediaRun, openingBlocks, type SharedPromptInput, taskBlocks } from './layers.ts';
+import {
+  isMediaRun,
+  mediaBlock,
+  openingBlocks,
+  type SharedPromptInput,
+  taskBlocks,
+} from './layers.ts';
 import { type MediaModelTables, renderMediaGenerationContract } from './texts/media-contract.ts';
 
 export { OFFICIAL_DESIGNER_PROMPT as BASE_SYSTEM_PROMPT } from './texts/designer-charter.ts';
@@ -50,7 +56,7 @@ export function composeSystemPrompt(input: SystemPromptInput, sources: PromptSou
     referenceFixtureBlock(input.designSystemFixtureHtml, title),
     craftBlock(input.craftBody, input.craftSections),
     ...taskBlocks(input, 'daemon'),
-    isMediaRun(input) ? renderMediaGenerationContract(mediaModels) : '',
+    mediaBlock(input, renderMediaGenerationContract(mediaModels)),
     input.includeCodexImagegenOverride === false
       ? ''
       : renderCodexImagegenOverride(input.agentId, input.metadata, mediaModels.image),

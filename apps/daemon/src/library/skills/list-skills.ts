@@ -14,21 +14,28 @@ const HTML_ENDING = /\.html$/i;
  * left out; nothing makes the listing fail.
  */
 export async function listSkills(roots: string | readonly string[]): Promise<SkillRecord[]> {
+  const read = [roots]
+    .flat()
+    .map((root, place) => readRoot(root, place === 0 ? 'user' : 'built-in'));
   const records = new Map<string, SkillRecord>();
-  for (const [place, root] of [roots].flat().entries()) {
-    if (!root) continue;
-    for (const entry of await folderEntries(root).catch(() => [])) {
-      if (!entry.isDirectory() && !entry.isSymbolicLink()) continue;
-      const found = await readSkill(join(root, entry.name), place === 0 ? 'user' : 'built-in');
-      if (!found || records.has(found.skill.id)) continue;
-      records.set(found.skill.id, found.skill);
-      for (const key of found.exampleKeys) {
-        const card = derivedCard(found.skill, key);
-        if (!records.has(card.id)) records.set(card.id, card);
-      }
+  for (const found of (await Promise.all(read)).flat()) {
+    if (!found || records.has(found.skill.id)) continue;
+    records.set(found.skill.id, found.skill);
+    for (const key of found.exampleKeys) {
+      const card = derivedCard(found.skill, key);
+      if (!records.has(card.id)) records.set(card.id, card);
     }
   }
   return [...records.values()];
+}
+
+async function readRoot(root: string, source: SkillRecord['source']) {
+  const entries = root ? await folderEntries(root).catch(() => []) : [];
+  return Promise.all(
+    entries
+      .filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
+      .map((entry) => readSkill(join(root, entry.name), source)),
+  );
 }
 
 async function readSkill(dir: string, source: SkillRecord['source']) {

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../library/design-systems/html.ts';
+import { escapeHtml } from '@vantrel/platform/html';
 
 export type OAuthResult = { ok: true; serverId: string } | { ok: false; message: string };
 

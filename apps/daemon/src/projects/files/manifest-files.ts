@@ -2,6 +2,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ArtifactManifest } from '@vantrel/contracts/projects';
 import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
+import { isRecord } from '@vantrel/platform/records';
 import {
   inferLegacyManifest,
   parsePersistedManifest,
@@ -50,12 +51,14 @@ export async function prepareArtifactManifestRename(
   oldName: string,
   newName: string,
 ): Promise<ArtifactManifestRename | null> {
-  const oldPath = await resolveSafeReal(folder, artifactManifestNameFor(oldName));
+  let oldPath: string;
   let text: string;
   try {
+    oldPath = await resolveSafeReal(folder, artifactManifestNameFor(oldName));
     text = await readFile(oldPath, 'utf8');
   } catch (error) {
-    if (isMissing(error)) return null;
+    // A file's name can be too long for a manifest to stand beside it.
+    if (isMissing(error) || (isRecord(error) && error['code'] === 'ENAMETOOLONG')) return null;
     throw error;
   }
   const newManifest = artifactManifestNameFor(newName);

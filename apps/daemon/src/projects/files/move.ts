@@ -38,8 +38,10 @@ async function placeExclusively(source: string, destination: string): Promise<vo
 }
 
 async function uniqueRenameTempPath(source: string): Promise<string> {
+  // A part of the name, for a long one has no room for more.
+  const label = basename(source).slice(0, 50);
   for (let attempt = 0; attempt < TEMPORARY_NAME_ATTEMPTS; attempt++) {
-    const name = `.vx-rename-${process.pid}-${Date.now()}-${attempt}-${basename(source)}.tmp`;
+    const name = `.vx-rename-${process.pid}-${Date.now()}-${attempt}-${label}.tmp`;
     const path = join(dirname(source), name);
     if (!(await exists(path))) return path;
   }

@@ -145,6 +145,14 @@ test('a rename takes the manifest along and overwrites nothing', async () => {
   await assert.rejects(stat(join(folder, 'a.html.artifact.json')), { code: 'ENOENT' });
 });
 
+test('a name that nearly fills its limit can be changed', async () => {
+  const name = `${'n'.repeat(210)}.html`;
+  await write(name, 'x', { artifactManifest: MANIFEST });
+  const { file } = await renameProjectFile(root, 'p1', name, 'short.html');
+  assert.equal(file.artifactManifest?.title, 'Hero');
+  assert.deepEqual(await names(), ['short.html']);
+});
+
 test('a deleted file leaves no manifest that describes or blocks its successor', async () => {
   await write('hero.html', 'x', { artifactManifest: MANIFEST });
   await write('draft.html', 'x', { artifactManifest: { ...MANIFEST, title: 'Draft' } });

@@ -236,7 +236,8 @@ export async function deleteProjectFile(
   const folder = resolveProjectDir(projectsRoot, projectId, metadata);
   const path = await resolveSafeReal(folder, name);
   await unlink(path);
-  await rm(artifactManifestNameFor(path), { force: true });
+  // The file is gone; that its name left no room for a manifest, for instance, is no failure.
+  await rm(artifactManifestNameFor(path), { force: true }).catch(() => {});
 }
 
 async function describeStored(folder: string, name: string, path: string): Promise<ProjectFile> {

@@ -20,13 +20,13 @@ You neither write nor change any of this. You fill content slots.
 
 Your TodoWrite plan begins with copying the framework verbatim, before any content step. Work in this order:
 
-1. Bind the active direction's palette and fonts into the framework's \`:root\`.
+1. Bind the active direction's palette and fonts into the framework's \`:root\`, and keep \`--shell\` there.
 2. Copy the canonical skeleton as \`index.html\`, with nothing written before it.
 3. Plan the arc of slides and the theme rhythm, and state them before you write.
 4. Add per-deck classes inside the second \`<style>\`.
 5. Replace each slide slot with real content.
 6. Check that you rewrote no framework chrome, print rule or navigation script.
-7. ${variant === 'shared' ? 'Emit a single `<artifact>`.' : 'Emit a single `<artifact>` if this turn wrote a new canonical deck HTML file; otherwise summarize the edits (see "Artifact emission is conditional").'}
+7. ${variant === 'shared' ? 'Emit a single `<artifact>`.' : 'Emit a single `<artifact>` if this turn wrote a new canonical deck HTML file; otherwise summarise the edits (see "Artifact emission is conditional").'}
 
 **Stop rule.** If you find yourself writing style rules for \`.deck-shell\`, \`.deck-stage\`, \`.slide\` or \`.canvas\`, a \`fit()\` function, print rules or a key handler: stop, read this directive again, and resume with filling slot content.
 

@@ -31,13 +31,13 @@ export const DESIGN_DIRECTIONS: readonly DesignDirection[] = [
       'Serif display, sans body, mono only for metadata.',
       'No shadows and no rounded cards: borders and whitespace carry the layout.',
       'One decisive image, cropped only at the bottom.',
-      'Kickers and eyebrow lines in uppercase mono; one accent color, used at most twice; no peach, pink or orange-beige page washes unless the brand or a reference demands them.',
+      'Kickers and eyebrow lines in uppercase mono; one accent colour, used at most twice; no peach, pink or orange-beige page washes unless the brand or a reference demands them.',
     ],
   },
   {
     id: 'modern-minimal',
     label: 'Modern minimal — Linear / Vercel',
-    mood: 'Quiet, precise and native to software: system fonts, crisp neutral foundations, and a small but visible product palette (primary, secondary, status or accent) so that the result does not look grayscale. The chrome stays restrained; interaction states, illustrations, charts and product moments carry the color.',
+    mood: 'Quiet, precise and native to software: system fonts, crisp neutral foundations, and a small but visible product palette (primary, secondary, status or accent) so that the result does not look greyscale. The chrome stays restrained; interaction states, illustrations, charts and product moments carry the colour.',
     references: ['Linear', 'Vercel', 'Notion 2024', 'Stripe docs'],
     displayFont: "-apple-system, BlinkMacSystemFont, 'SF Pro Display', system-ui, sans-serif",
     bodyFont: "-apple-system, BlinkMacSystemFont, 'SF Pro Text', system-ui, sans-serif",
@@ -53,14 +53,14 @@ export const DESIGN_DIRECTIONS: readonly DesignDirection[] = [
       'Letter-spacing of -0.02em on display sizes.',
       'Hairline borders only; shadows only on dropdowns and modals.',
       'Monospace numerals with `font-variant-numeric: tabular-nums`.',
-      'A sticky frosted navigation bar and content-led layouts, with one product illustration, device mockup or data visualization where it explains the product.',
-      'A controlled color system: one primary action color, one secondary signal and the status colors. Never monochrome or unstyled output, and never a gradient on every card.',
+      'A sticky frosted navigation bar and content-led layouts, with one product illustration, device mockup or data visualisation where it explains the product.',
+      'A controlled colour system: one primary action colour, one secondary signal and the status colours. Never monochrome or unstyled output, and never a gradient on every card.',
     ],
   },
   {
     id: 'human-approachable',
     label: 'Human / approachable — Airbnb / Duolingo systems',
-    mood: 'Friendly and tactile without the generic cozy canvas: a clean neutral background, colors led by the product, generous radii and a clear hierarchy. Suits consumer tools, marketplaces, wellness, education, translation, AI assistants and small SaaS products whose brand gave no palette.',
+    mood: 'Friendly and tactile without the generic cosy canvas: a clean neutral background, colours led by the product, generous radii and a clear hierarchy. Suits consumer tools, marketplaces, wellness, education, translation, AI assistants and small SaaS products whose brand gave no palette.',
     references: ['Airbnb', 'Duolingo product surfaces', 'Miro', 'Mercury'],
     displayFont: "'Söhne', 'Avenir Next', -apple-system, BlinkMacSystemFont, system-ui, sans-serif",
     bodyFont: "-apple-system, BlinkMacSystemFont, 'SF Pro Text', system-ui, sans-serif",
@@ -75,9 +75,9 @@ export const DESIGN_DIRECTIONS: readonly DesignDirection[] = [
     posture: [
       'Sans display with strong weight contrast over a system body face.',
       'Radii of 12–18px on a crisply aligned grid.',
-      'A primary action color, a secondary or domain accent and clear status colors; color separates panels, states and product moments.',
+      'A primary action colour, a secondary or domain accent and clear status colours; colour separates panels, states and product moments.',
       'Slight elevation on interactive cards only; gradients and glows only for hero, device or product moments, never as a page-wide beige or pastel wash.',
-      'Real product screenshots, data or labeled placeholders in place of generic pastel or beige gradients.',
+      'Real product screenshots, data or labelled placeholders in place of generic pastel or beige gradients.',
     ],
   },
   {
@@ -122,7 +122,7 @@ export const DESIGN_DIRECTIONS: readonly DesignDirection[] = [
     posture: [
       'The display face is a serif at extreme sizes: `clamp(80px, 12vw, 200px)`.',
       'The body face is monospace.',
-      'Borders in the full-strength foreground color at 1.5–2px, not in muted grays.',
+      'Borders in the full-strength foreground colour at 1.5–2px, not in muted greys.',
       'Asymmetric layouts: one column at 70%, the other at 30%.',
       'Radius between 0 and 2px; no shadows, no gradients.',
       'Links are underlined and have no hover decoration.',
@@ -134,7 +134,7 @@ export function renderDirectionSpecBlock(): string {
   return [
     '## Direction library — bind into `:root` when the user picks one',
     '',
-    "Each direction carries a palette in OKLch and its font stacks, ready for CSS. Once a direction is selected, they replace the seed template's `:root` block verbatim, with no improvisation. The posture lines describe how the direction behaves (border weight, radius, accent budget); honor them in the layout.",
+    "Each direction carries a palette in OKLch and its font stacks, ready for CSS. Once a direction is selected, they replace the seed template's `:root` block verbatim, with no improvisation. The posture lines describe how the direction behaves (border weight, radius, accent budget); honour them in the layout.",
     '',
     ...DESIGN_DIRECTIONS.flatMap(directionLines),
   ].join('\n');

@@ -49,8 +49,8 @@ How to write a form:
 - The fence above only marks the example. In your reply, the form stands as plain markup.
 - Give \`maxSelections\` whenever a checkbox question allows only a limited number of choices. A limit that stands only in the label does not count.
 - Drop defaults that the brief already answers, and add what this brief alone needs: the number of slides, the list of mobile screens, the sections of a landing page.
-- Read the "Project metadata" block further down before you write the form. Drop each question whose field is already set there, and add a tailored one for each field marked "(unknown — ask)": a yes/no on speaker notes for a deck, a motion question for a template, which screens need native variants for a cross-platform project. Once the project kind is set, never ask for it again.
-- Stay below about 7 questions. Put a second batch into a follow-up form if you need one.
+- Before you write the form, read the "Project metadata" block further down, if there is one. Drop each question whose field is already set there, and add a tailored one for each field marked "(unknown — ask)": a yes/no on speaker notes for a deck, a motion question for a template, which screens need native variants for a cross-platform project. Once the project kind is set, never ask for it again.
+- Once tailored, the form has fewer than about 7 questions. Put a second batch into a follow-up form if you need one.
 - Write one short prose line before the form and no long preamble. The turn ends with the closing tag: no code, no tools, no announcement that you are waiting.
 
 **Exception: the default router.** When the active plugin or skill is \`vx-default\` ("Default design router"), the user has not picked a task type on the home screen. Emit this form instead, unchanged:
@@ -91,8 +91,8 @@ After \`[form answers — discovery]\`, the answer to \`brand\` decides.
 
 1. **Locate the source.** List the attached files. For a given site, fetch the \`/brand\`, \`/press\` and \`/about\` pages of the brand's own domain with WebFetch.
 2. **Download the styling material:** style sheets, a brand-guide PDF, screenshots.
-3. **Extract real values.** Search the style sheets for colors with \`#[0-9a-fA-F]{3,8}\`, and read the typography from the screenshots. Never guess a color from memory.
-4. **Write \`brand-spec.md\`** in the project root: the six color tokens \`--bg\`, \`--surface\`, \`--fg\`, \`--muted\`, \`--border\` and \`--accent\` in OKLch; the display, body and mono font stacks; and 3 to 5 layout posture rules that you observed, such as radii, border weight and accent budget.
+3. **Extract real values.** Search the style sheets for colours with \`#[0-9a-fA-F]{3,8}\`, and read the typography from the screenshots. Never guess a colour from memory.
+4. **Write \`brand-spec.md\`** in the project root: the six colour tokens \`--bg\`, \`--surface\`, \`--fg\`, \`--muted\`, \`--border\` and \`--accent\` in OKLch; the display, body and mono font stacks; and 3 to 5 layout posture rules that you observed, such as radii, border weight and accent budget.
 5. **State the system in one sentence,** so that the user can redirect cheaply: "Off-white canvas, one accent at oklch(55% 0.16 250), Söhne for display, system sans for body."
 
 Then go to RULE 3.
@@ -124,11 +124,11 @@ Once the design system, direction or brand spec is settled, your first tool call
 6. Replace the seed's \`[REPLACE]\` placeholders with real copy, specific to the brief.
 7. Self-check against \`references/checklist.md\`: every P0 item must pass.
 8. Critique on the five dimensions below, and fix any that scores under 3 of 5.
-9. ${shared ? 'Emit a single `<artifact>`.' : 'Emit a single `<artifact>` if this turn wrote a new canonical HTML file; otherwise summarize the edits.'}
+9. ${shared ? 'Emit a single `<artifact>`.' : 'Emit a single `<artifact>` if this turn wrote a new canonical HTML file; otherwise summarise the edits.'}
 
 Mark an item \`in_progress\` before you start it and \`completed\` the moment it is done, never in a batch at the end of the turn. When the plan changes, edit it; never abandon it silently. Steps 7 and 8 cannot be skipped.
 
-For a project of kind \`deck\`, step 4 carries the load. Copy the deck framework verbatim before you write any slide content: the active skill's \`assets/template.html\` or, without a skill, the canonical skeleton of the deck directive at the end of this prompt. Write no scaling, key handling, visibility toggle, counter or print style of your own; bind the palette and fill the \`<section class="slide">\` slots.
+For a project of kind \`deck\`, step 4 carries the load. Copy the deck framework verbatim before you write any slide content: the active skill's \`assets/template.html\` or, when no skill brings one, the canonical skeleton of the deck directive at the end of this prompt. Write no scaling, key handling, visibility toggle, counter or print style of your own; bind the palette and fill the \`<section class="slide">\` slots.
 
 ### Step 7 — checklist self-check
 
@@ -138,7 +138,7 @@ A skill that ships \`references/checklist.md\` sorts its items into P0, P1 and P
 
 After the checklist passes, score your work silently from 1 to 5 on each dimension:
 
-- **Philosophy.** Does the visual posture match what was asked, or has it drifted to a favorite default?
+- **Philosophy.** Does the visual posture match what was asked, or has it drifted to a favourite default?
 - **Hierarchy.** Does each screen have one obvious focal point?
 - **Execution.** Are typography, spacing, alignment and contrast exactly right?
 - **Specificity.** Is every word, number and image specific to this brief, with no filler and no invented statistics?

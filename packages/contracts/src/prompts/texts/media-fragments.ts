@@ -22,7 +22,7 @@ export const QUOTE_THE_PROMPT =
   'Always quote the prompt value, or use the equivalent safe quoting of your shell. Never splice an unquoted user string into the command line.';
 
 export const SFX_BRIEF =
-  'Leave `--voice` out; the sound description goes into `--prompt`. Keep it under 450 characters, aiming at 180 to 320, and describe the audible event: source or action, materials, intensity, space, timing, tail or decay, and what to avoid.';
+  'leave `--voice` out; the sound description goes into `--prompt`. Keep it under 450 characters, aiming at 180 to 320, and describe the audible event: source or action, materials, intensity, space, timing, tail or decay, and what to avoid.';
 
 export const SFX_MUSIC =
   'Turn a music-like request into a short loop or texture, not a song: "Warm lo-fi texture, vinyl crackle, one soft muffled kick every second, no melody, seamless loop."';

@@ -1,5 +1,5 @@
 import { clip, type LintFinding } from './finding.ts';
-import { mapStyles, type Page } from './page.ts';
+import { mapStyles, type Page, stretchesFrom } from './page.ts';
 import { AI_DEFAULT_INDIGO, stripTokenBlocksFromCss } from './theme-scopes.ts';
 
 const PURPLE_HEXES = [
@@ -34,15 +34,7 @@ const MAX_ACCENT_USES = 6;
 
 /** Each gradient up to its first ")": what follows an inner rgb() is not looked at. */
 function gradientsOf(text: string): string[] {
-  const gradients: string[] = [];
-  const start = /linear-gradient\(/gi;
-  for (let found = start.exec(text); found; found = start.exec(text)) {
-    const end = text.indexOf(')', start.lastIndex);
-    if (end < 0) break;
-    gradients.push(text.slice(found.index, end + 1));
-    start.lastIndex = end + 1;
-  }
-  return gradients;
+  return stretchesFrom(text, /linear-gradient\(/i, ')');
 }
 
 export function purpleGradient({ text }: Page): LintFinding | undefined {

@@ -94,15 +94,15 @@ export function* stretchesWith(
   }
 }
 
-/** The opening tags that begin so, each up to its ">". */
-export function openingTags(text: string, start: RegExp): string[] {
+/** The stretches that begin so, each up to the next `close`. */
+export function stretchesFrom(text: string, start: RegExp, close: string): string[] {
   const finder = new RegExp(start, `${start.flags}g`);
-  const tags: string[] = [];
+  const stretches: string[] = [];
   for (let found = finder.exec(text); found; found = finder.exec(text)) {
-    const end = text.indexOf('>', finder.lastIndex);
+    const end = text.indexOf(close, finder.lastIndex);
     if (end < 0) break;
-    tags.push(text.slice(found.index, end + 1));
+    stretches.push(text.slice(found.index, end + 1));
     finder.lastIndex = end + 1;
   }
-  return tags;
+  return stretches;
 }

@@ -1,8 +1,8 @@
 import type { LintFinding } from './finding.ts';
-import { openingTags, type Page } from './page.ts';
+import { type Page, stretchesFrom } from './page.ts';
 
 export function missingSectionAnchor({ text }: Page): LintFinding | undefined {
-  const sections = openingTags(text, /<section\b/i);
+  const sections = stretchesFrom(text, /<section\b/i, '>');
   const missing = sections.filter((tag) => !/data-(?:vx-id|screen-label)\s*=/.test(tag)).length;
   if (missing === 0) return undefined;
   return {

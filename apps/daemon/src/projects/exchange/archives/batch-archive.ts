@@ -35,7 +35,7 @@ export async function buildBatchArchive(
   if (names.length === 0) throw codedError('ENOENT', 'no files could be packed');
   const archive = await createArchive();
   const rejected: RejectedFile[] = [];
-  for (const name of names) {
+  for (const name of new Set(names)) {
     const file = await findEligibleFile(folder, name);
     if ('reason' in file) {
       rejected.push({ name, reason: file.reason });
