@@ -5,4 +5,15 @@ export const ENDPOINTS = {
   openaiApi: 'https://api.openai.com',
   geminiApi: 'https://generativelanguage.googleapis.com',
   ollamaCloud: 'https://ollama.com',
+  // Media generation and web research. Users can set another address for each in the settings.
+  volcengineArkApi: 'https://ark.cn-beijing.volces.com',
+  xaiApi: 'https://api.x.ai',
+  blackForestLabsApi: 'https://api.bfl.ai',
+  falRun: 'https://fal.run',
+  replicateApi: 'https://api.replicate.com',
+  minimaxApi: 'https://api.minimax.io',
+  elevenLabsApi: 'https://api.elevenlabs.io',
+  fishAudioApi: 'https://api.fish.audio',
+  senseAudioApi: 'https://api.senseaudio.cn',
+  tavilyApi: 'https://api.tavily.com',
 } as const satisfies Record<string, string>;

@@ -7,6 +7,8 @@ export interface WriteOptions {
   /** Permissions of the new file; by default those of the file it replaces. */
   mode?: number;
   finalNewline?: boolean;
+  /** Waits until the disk has the new content, so that not even a power cut loses both. */
+  flush?: boolean;
 }
 
 /**
@@ -16,7 +18,7 @@ export interface WriteOptions {
 export async function writeFileAtomically(
   path: string,
   content: string | Uint8Array,
-  { mode, finalNewline = false }: WriteOptions = {},
+  { mode, finalNewline = false, flush = false }: WriteOptions = {},
 ): Promise<void> {
   const body =
     finalNewline && typeof content === 'string' && !content.endsWith('\n')
@@ -30,6 +32,7 @@ export async function writeFileAtomically(
       // The mode of `open` is cut by the process's umask; secrets and shared files need it exact.
       if (finalMode !== undefined) await file.chmod(finalMode).catch(passOverMissingModes);
       await file.writeFile(body);
+      if (flush) await file.sync();
     } finally {
       await file.close();
     }
@@ -57,11 +60,11 @@ async function modeOfFile(path: string): Promise<number | undefined> {
 export async function writeJsonAtomically(
   path: string,
   value: unknown,
-  { mode, finalNewline = true }: WriteOptions = {},
+  { finalNewline = true, ...options }: WriteOptions = {},
 ): Promise<void> {
   const text = JSON.stringify(value, null, 2);
   if (text === undefined) throw new TypeError(`no JSON form to write to ${path}`);
-  await writeFileAtomically(path, text, { mode, finalNewline });
+  await writeFileAtomically(path, text, { finalNewline, ...options });
 }
 
 /** Compares the paths' texts only (links are not resolved); the folder itself counts as inside. */

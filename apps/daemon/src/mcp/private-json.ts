@@ -46,7 +46,8 @@ async function setAsideUnreadable(file: string): Promise<void> {
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
     const kept = `${file}.corrupt-${Date.now()}`;
-    await chmod(file, 0o600);
+    // Not every file system has modes.
+    await chmod(file, 0o600).catch(() => {});
     await rename(file, kept);
     console.warn(`[mcp] Kept the unreadable file as ${kept}`);
   }

@@ -33,6 +33,9 @@ const npx = (name: string, ...args: string[]) => ({
   args: ['-y', name, ...args],
 });
 
+/** No registry knows a package of this name, so nothing foreign runs until the user fills it in. */
+const PACKAGE_TO_FILL_IN = '<package name>';
+
 const uvx = (name: string) => ({
   homepage: `https://pypi.org/project/${withoutVersion(name)}/`,
   transport: 'stdio' as const,
@@ -153,8 +156,8 @@ const BY_CATEGORY: Record<string, readonly (TemplateTexts & Connection)[]> = {
       id: 'imagician',
       label: 'Imagician (image post-processing)',
       description:
-        'Resizes, crops, rotates, converts and compresses local images by absolute path, without network. After saving, put the name of its package in place of the placeholder in the arguments.',
-      ...npx('<package name>'),
+        'Resizes, crops, rotates, converts and compresses local images by absolute path, without network. Find its package through the home page link and, after saving, put its name in place of <package name> in the arguments.',
+      ...npx(PACKAGE_TO_FILL_IN),
       homepage: 'https://www.npmjs.com/search?q=imagician',
       example: 'Convert every PNG in assets to WebP, 1600 pixels wide at most.',
     },
@@ -221,8 +224,8 @@ const BY_CATEGORY: Record<string, readonly (TemplateTexts & Connection)[]> = {
       id: 'pagecast',
       label: 'Pagecast (browser → demo GIF / MP4)',
       description:
-        'Records the agent as it drives a browser, as a demo GIF or video. Needs ffmpeg and downloads a browser on first run. After saving, put the name of its package in place of the placeholder in the arguments.',
-      ...npx('<package name>'),
+        'Records the agent as it drives a browser, as a demo GIF or video. Needs ffmpeg and downloads a browser on first run. Find its package through the home page link and, after saving, put its name in place of <package name> in the arguments.',
+      ...npx(PACKAGE_TO_FILL_IN),
       homepage: 'https://www.npmjs.com/search?q=pagecast',
       example: 'Record a ten-second GIF of the checkout prototype from cart to receipt.',
     },

@@ -4,7 +4,7 @@ const STYLE_PRESERVED_LINK_ATTRS = ['media', 'title', 'nonce'] as const;
 const STYLE_PRESERVED_BOOLEAN_ATTRS = ['disabled'] as const;
 const INLINE_ASSET_ATTRIBUTE = 'data-vx-inline-asset';
 /** The beginning of an import, then the path. */
-export const RELATIVE_IMPORT = /(\b(?:from|import)\s*\(?\s*["'])(\.{1,2}\/[^"'\n]+)/g;
+export const RELATIVE_IMPORT = /(\b(?:from|import)\s*(?:\(\s*)?["'])(\.{1,2}\/[^"'\n]+)/g;
 
 /** The style element that stands for a `<link>` tag. */
 export function buildInlineStyleBlock(tag: string, href: string, css: string): string {

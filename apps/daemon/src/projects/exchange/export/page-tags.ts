@@ -17,7 +17,7 @@ export function* pageTags(html: string): Generator<PageTag> {
   for (let found = pattern.exec(html); found; found = pattern.exec(html)) {
     const name = found[1]?.toLowerCase();
     if (!name) {
-      const end = html.indexOf('-->', found.index + 4);
+      const end = html.indexOf('-->', found.index + 2);
       if (end < 0) return;
       pattern.lastIndex = end;
       continue;

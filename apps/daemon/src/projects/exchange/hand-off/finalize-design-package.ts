@@ -3,7 +3,12 @@ import { join } from 'node:path';
 import type { Project } from '@vantrel/contracts/projects';
 import { ENDPOINTS } from '@vantrel/platform/endpoints';
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isMissing, LockHeldError, withLockFile } from '@vantrel/platform/files';
+import {
+  isMissing,
+  LockHeldError,
+  withLockFile,
+  writeFileAtomically,
+} from '@vantrel/platform/files';
 import { readDesignSystem } from '../../../library/design-systems/design-systems.ts';
 import { requestFailureMessage } from '../../../providers/checks/failures.ts';
 import { parseReply, redactionOf } from '../../../providers/checks/parsed-reply.ts';
@@ -12,7 +17,6 @@ import type { Database } from '../../../store/database.ts';
 import { getProject } from '../../../store/projects.ts';
 import { ensureProject, linkedFolderOf } from '../../files/paths.ts';
 import { exportProjectTranscript } from '../transcript/export-transcript.ts';
-import { replaceFile } from '../transcript/replace-file.ts';
 import {
   type AnthropicRequest,
   callAnthropicWithRetry,
@@ -89,7 +93,7 @@ export async function finalizeDesignPackage(
       const document = extractDesignMd(reply);
       const designMdPath = join(folder, 'DESIGN.md');
       if (linkedFolderOf(project.metadata)) await backUp(folder, designMdPath);
-      await replaceFile(designMdPath, document);
+      await writeFileAtomically(designMdPath, document, { flush: true });
       const usage = recordOf(recordOf(reply)['usage']);
       return {
         designMdPath,

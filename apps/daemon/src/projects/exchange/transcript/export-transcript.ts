@@ -1,10 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { LockHeldError, withLockFile } from '@vantrel/platform/files';
+import { LockHeldError, withLockFile, writeFileAtomically } from '@vantrel/platform/files';
 import type { Database } from '../../../store/database.ts';
 import { projectDir } from '../../files/paths.ts';
 import { transcriptLines } from './message-lines.ts';
-import { replaceFile } from './replace-file.ts';
 
 const SCHEMA_VERSION = 2;
 const STALE_LOCK_MS = 5 * 60_000;
@@ -49,7 +48,7 @@ export async function exportProjectTranscript(
         attachmentsInlined: false,
       });
       const text = `${[header, ...lines].join('\n')}\n`;
-      await replaceFile(path, text);
+      await writeFileAtomically(path, text, { flush: true });
       const { conversationCount, messageCount } = counts;
       return { path, conversationCount, messageCount, bytesWritten: Buffer.byteLength(text) };
     });
