@@ -9,7 +9,7 @@ export interface DaemonClient {
   /** Without a final slash. */
   url: string;
   /** Sends a request, with a JSON body when there is one; fails with `DaemonUnreachable`. */
-  request: (method: string, path: string, body?: unknown) => Promise<Response>;
+  request: (method: string, path: string, body?: unknown, accept?: string) => Promise<Response>;
 }
 
 export class DaemonUnreachable extends Error {}
@@ -17,11 +17,15 @@ export class DaemonUnreachable extends Error {}
 export function createDaemonClient(url: string): DaemonClient {
   return {
     url,
-    async request(method, path, body) {
-      const content = body === undefined ? {} : { body: JSON.stringify(body) };
-      const headers = body === undefined ? {} : { 'content-type': 'application/json' };
+    async request(method, path, body, accept = '*/*') {
+      const isJson = body !== undefined;
+      const headers = { accept, ...(isJson && { 'content-type': 'application/json' }) };
       try {
-        return await fetch(url + path, { method, headers, ...content });
+        return await fetch(url + path, {
+          method,
+          headers,
+          ...(isJson && { body: JSON.stringify(body) }),
+        });
       } catch (error) {
         throw new DaemonUnreachable(`Cannot reach daemon at ${url}: ${connectionFailure(error)}`, {
           cause: error,

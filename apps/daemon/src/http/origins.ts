@@ -57,6 +57,12 @@ export function isLoopbackPeerAddress(address: string | undefined): boolean {
   return isLoopbackAddress(name.startsWith('::ffff:') ? name.slice('::ffff:'.length) : name);
 }
 
+/** The URL that a text holds, when it is one of the web. */
+function parseWebUrl(text: string): URL | undefined {
+  const url = URL.parse(text);
+  return url?.protocol === 'http:' || url?.protocol === 'https:' ? url : undefined;
+}
+
 /** `VX_ALLOWED_ORIGINS`, each item reduced to its origin; a bad item is an error. */
 export function configuredAllowedOrigins(env: NodeJS.ProcessEnv = process.env): string[] {
   return (env['VX_ALLOWED_ORIGINS'] ?? '')
@@ -64,8 +70,8 @@ export function configuredAllowedOrigins(env: NodeJS.ProcessEnv = process.env): 
     .map((item) => item.trim())
     .filter((item) => item !== '')
     .map((item) => {
-      const url = new URL(item);
-      if (url.protocol !== 'http:' && url.protocol !== 'https:') {
+      const url = parseWebUrl(item);
+      if (!url) {
         throw new Error('VX_ALLOWED_ORIGINS only supports http:// and https:// origins');
       }
       return url.origin;
@@ -100,8 +106,8 @@ export function isAllowedBrowserOrigin(
   access: BrowserAccess,
 ): boolean {
   if (access.extraOrigins.includes(origin)) return true;
-  const url = URL.parse(origin);
-  if (!url || (url.protocol !== 'http:' && url.protocol !== 'https:')) return false;
+  const url = parseWebUrl(origin);
+  if (!url) return false;
   const host = parseHostHeader(hostHeader);
   if (!host) return false;
   const named = explicitHosts(access);
@@ -149,8 +155,8 @@ export function normalizeLocalAuthority(value: string | undefined): ParsedHost |
 export function localOriginFromHeader(value: string): string | undefined {
   const text = value.trim();
   if (!text || text === 'null' || text.includes(',')) return undefined;
-  const url = URL.parse(text);
-  if (!url || (url.protocol !== 'http:' && url.protocol !== 'https:')) return undefined;
+  const url = parseWebUrl(text);
+  if (!url) return undefined;
   const plain = url.pathname === '/' && !url.search && !url.hash && !url.username && !url.password;
   return plain && isLoopbackHostname2(url.hostname) ? url.origin : undefined;
 }

@@ -81,9 +81,11 @@ export async function upsertMemoryEntry(
   }
   return changeMemory(dataDir, async (folder) => {
     const id = hasIdForm(givenId) ? givenId : await idFor(folder, type, identity);
-    const file = renderEntryFile({ name, description, type, body });
-    await writeFileAtomically(entryPath(folder, id), file, { finalNewline: true });
+    const path = entryPath(folder, id);
+    // The link goes first: one without an entry is harmless, an entry without one reaches no prompt.
     await changeIndex(folder, (index) => ensureIndexHasEntry(index, { id, name, description }));
+    const file = renderEntryFile({ name, description, type, body });
+    await writeFileAtomically(path, file, { finalNewline: true });
     const entry = await readEntry(folder, id);
     if (!entry) throw new Error('failed to read memory entry after write');
     if (!silent) emitChange({ kind: 'upsert', ...announced(entry), source });

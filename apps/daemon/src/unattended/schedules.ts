@@ -5,6 +5,7 @@ import { routineDbRowToContract } from './routines/routine-record.ts';
 import { createRoutineRunHandler } from './routines/routine-run.ts';
 import { RoutineService } from './routines/routine-service.ts';
 import type { UnattendedServices } from './unattended-run.ts';
+import { onLocalTimeZoneChange } from './wall-times.ts';
 
 export interface Schedules {
   orbitService: OrbitService;
@@ -29,4 +30,18 @@ export function createSchedules(services: UnattendedServices): Schedules {
       createRoutineRunHandler(services),
     ),
   };
+}
+
+/** The routines run by themselves from here on, the daily digest once it knows its settings. */
+export function startSchedules({ orbitService, routineService }: Schedules): void {
+  routineService.start();
+  onLocalTimeZoneChange(() => {
+    orbitService.rearm();
+    routineService.rescheduleAll();
+  });
+}
+
+export function stopSchedules({ orbitService, routineService }: Schedules): void {
+  orbitService.stop();
+  routineService.stop();
 }

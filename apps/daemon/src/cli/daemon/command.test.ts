@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { isProcessAlive } from '@vantrel/platform/processes';
+import { waitForProcessExit } from '@vantrel/platform/processes';
 import { startTestDaemon } from '../../testing/daemon.ts';
 import { installFakeAgents, nextFakeAgentRun } from '../../testing/fake-agents.ts';
 import { sendJson, startFakeProvider } from '../../testing/model-provider.ts';
@@ -56,25 +56,30 @@ test('a port that is none is refused before anything starts', async () => {
   }
 });
 
-test('one Ctrl-C that arrives twice still ends the runs first', async (t) => {
+test('one Ctrl-C that arrives twice leaves agents their time, a second one does not', async (t) => {
   const folder = await mkdtemp(join(tmpdir(), 'vx-cli-'));
-  const record = join(folder, 'record');
+  t.after(() => rm(folder, { recursive: true }));
   const script = { script: 'hanging', env: { FAKE_AGENT_IGNORE_SIGTERM: '1' } };
   await installFakeAgents(folder, { gemini: script });
-  const daemon = await startTestDaemon({
-    path: [folder],
-    env: { FAKE_AGENT_RECORD: record, VX_CHAT_RUN_SHUTDOWN_GRACE_MS: '200' },
-  });
-  t.after(async () => {
-    await daemon.stop();
-    await rm(folder, { recursive: true });
-  });
-  await daemon.api('POST', '/api/runs', { agentId: 'gemini', message: 'Wait' });
-  const { pid } = await nextFakeAgentRun(record);
 
-  const closed = once(daemon.child, 'close');
-  daemon.child.kill('SIGINT');
-  setTimeout(() => daemon.child.kill('SIGINT'), 10);
-  assert.deepEqual(await closed, [0, null]);
-  assert.equal(isProcessAlive(pid), false);
+  async function interruptTwice(pauseMs: number, graceMs: number): Promise<number> {
+    const record = join(folder, `record-${pauseMs}`);
+    const daemon = await startTestDaemon({
+      path: [folder],
+      env: { FAKE_AGENT_RECORD: record, VX_CHAT_RUN_SHUTDOWN_GRACE_MS: String(graceMs) },
+    });
+    t.after(() => daemon.stop());
+    await daemon.api('POST', '/api/runs', { agentId: 'gemini', message: 'Wait' });
+    const { pid } = await nextFakeAgentRun(record);
+    const closed = once(daemon.child, 'close');
+    const interruptedAt = performance.now();
+    daemon.child.kill('SIGINT');
+    setTimeout(() => daemon.child.kill('SIGINT'), pauseMs);
+    assert.deepEqual(await closed, [0, null]);
+    const tookMs = performance.now() - interruptedAt;
+    assert.equal(await waitForProcessExit(pid, 10_000), true);
+    return tookMs;
+  }
+  assert.ok((await interruptTwice(10, 400)) >= 400);
+  assert.ok((await interruptTwice(300, 20_000)) < 20_000);
 });

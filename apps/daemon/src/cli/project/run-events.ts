@@ -4,7 +4,8 @@ import { exitWithMessage, writeOut } from '../exit.ts';
 
 /** Prints a run's events from its first one, a JSON line each, and returns when the run ends. */
 export async function streamRunEvents(daemon: DaemonClient, runId: string): Promise<void> {
-  const response = await daemon.request('GET', route`/api/runs/${runId}/events`);
+  const path = route`/api/runs/${runId}/events`;
+  const response = await daemon.request('GET', path, undefined, 'text/event-stream');
   if (!response.ok || !response.body) {
     exitWithMessage(1, `run watch failed: ${response.status}`);
   }

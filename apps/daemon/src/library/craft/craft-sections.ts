@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isMissing } from '@vantrel/platform/files';
-import { folderEntries } from '../folder-entries.ts';
+import { folderEntries } from '../folders/folder-entries.ts';
 
 export const SLUG_RE = /^[a-z0-9][a-z0-9-]*$/;
 

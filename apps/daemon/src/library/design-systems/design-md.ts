@@ -5,6 +5,10 @@ export type DesignSurface = (typeof SURFACES)[number];
 
 const SUMMARY_LENGTH = 240;
 
+/** Over endless runs of blanks and markers the patterns would take quadratic time. */
+export const withShortRuns = (text: string): string =>
+  text.replace(/([\s>*-]{200})[\s>*-]+/g, '$1');
+
 export function designTitle(text: string, fallback: string): string {
   return cleanTitle(/^#\s+(.+?)\s*$/m.exec(text)?.[1] ?? fallback);
 }

@@ -67,3 +67,12 @@ test('an installed folder supplies only the assets that the built-in one lacks',
   assert.deepEqual(await resolveDesignSystemAssets('harbor', builtIn, user, off), {});
   await assert.rejects(resolveDesignSystemAssets('broken', builtIn, user, {}), { code: 'EISDIR' });
 });
+
+test('a file of endless blank lines does not hold up the listing', async (t) => {
+  const text = `${'\n'.repeat(200_000)}# Void\n\n- Accent: #ff0000`;
+  const root = await temporaryLibrary(t, { 'void/DESIGN.md': text });
+  const start = performance.now();
+  const [system] = await listDesignSystems(root);
+  assert.deepEqual([system?.title, system?.swatches[3], system?.body], ['Void', '#ff0000', text]);
+  assert.ok(performance.now() - start < 5000);
+});

@@ -1,13 +1,14 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '@vantrel/platform/records';
-import { folderEntries } from '../folder-entries.ts';
+import { folderEntries } from '../folders/folder-entries.ts';
 import {
   type DesignSurface,
   designTitle,
   extractCategory,
   extractSurface,
   summarize,
+  withShortRuns,
 } from './design-md.ts';
 import { extractSwatches } from './swatches.ts';
 
@@ -51,13 +52,14 @@ async function readDesignFile(folder: string): Promise<string | undefined> {
 }
 
 function summaryOf(id: string, body: string): DesignSystemSummary {
+  const text = withShortRuns(body);
   return {
     id,
-    title: designTitle(body, id),
-    category: extractCategory(body),
-    summary: summarize(body),
-    swatches: extractSwatches(body),
-    surface: extractSurface(body),
+    title: designTitle(text, id),
+    category: extractCategory(text),
+    summary: summarize(text),
+    swatches: extractSwatches(text),
+    surface: extractSurface(text),
     body,
   };
 }

@@ -1,9 +1,10 @@
-import { mkdtemp, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises';
+import { readdir, readlink, realpath, stat } from 'node:fs/promises';
 import { dirname, join, normalize, resolve } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isInside } from '@vantrel/platform/files';
 import { inTurn } from '@vantrel/platform/in-turn';
 import { runCommand } from '@vantrel/platform/processes';
+import { inScratchFolder, moveFolder } from '../folders/scratch-folder.ts';
 import {
   alreadyInstalled,
   type InstallResult,
@@ -44,19 +45,16 @@ export async function installFromGithub2(
     return alreadyInstalled(manifest, name);
   }
   // Not below the user's library, where a half-made clone would be listed.
-  const workspace = await mkdtemp(join(dirname(userDir), '.install-'));
-  try {
-    const clone = join(workspace, name);
+  return inScratchFolder(dirname(userDir), async (folder) => {
+    const clone = join(folder, name);
     const problem = (await cloneRepository(url, clone)) ?? (await checkClone(clone, manifest));
     if (problem) return refused(problem);
-    return await inTurn(`library ${userDir}`, async () => {
+    return inTurn(`library ${userDir}`, async () => {
       if (await isFolder(destination)) return alreadyInstalled(manifest, name);
-      await rename(clone, destination);
+      await moveFolder(clone, destination);
       return { ok: true, dir: destination };
     });
-  } finally {
-    await rm(workspace, { recursive: true, force: true, maxRetries: 3 });
-  }
+  });
 }
 
 /** Gives what went wrong, if anything did. */

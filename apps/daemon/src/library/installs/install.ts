@@ -1,5 +1,7 @@
-import { lstat, rm, unlink } from 'node:fs/promises';
+import { lstat, unlink } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { isRecord } from '@vantrel/platform/records';
+import { inScratchFolder, moveFolder } from '../folders/scratch-folder.ts';
 import { installFromGithub2 } from './github-install.ts';
 import { type InstallResult, refused } from './install-result.ts';
 import { installFromLocal } from './local-install.ts';
@@ -20,9 +22,11 @@ export async function installFromTarget(
   return refused('Invalid install source');
 }
 
-/** Of a linked folder only the link goes. */
+/** Of a linked folder only the link goes. Any other leaves the library whole, then the disk. */
 export async function removeInstalled(dir: string): Promise<void> {
   const found = await lstat(dir);
   if (found.isSymbolicLink()) await unlink(dir);
-  else if (found.isDirectory()) await rm(dir, { recursive: true });
+  else if (found.isDirectory()) {
+    await inScratchFolder(dirname(dirname(dir)), (folder) => moveFolder(dir, join(folder, 'gone')));
+  }
 }

@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { isInside } from '@vantrel/platform/files';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import { folderEntries } from '../folder-entries.ts';
+import { folderEntries } from '../folders/folder-entries.ts';
 
 export const SPRITESHEET_NAMES = ['spritesheet.webp', 'spritesheet.png', 'spritesheet.gif'];
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import { folderEntries } from '../folder-entries.ts';
+import { folderEntries } from '../folders/folder-entries.ts';
 
 export const SUPPORTED_SURFACES = ['image', 'video'] as const;
 export type PromptTemplateSurface = (typeof SUPPORTED_SURFACES)[number];

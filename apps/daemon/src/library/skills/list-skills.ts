@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { folderEntries } from '../folder-entries.ts';
+import { folderEntries } from '../folders/folder-entries.ts';
 import { isSafeExampleKey } from './skill-ids.ts';
 import { buildSkillRecord, derivedCard, type SkillRecord } from './skill-record.ts';
 

@@ -51,8 +51,11 @@ export function settingsLines(file: string): string[] {
   const lines = head.split(/\r?\n/).slice(1);
   const block = lines.slice(0, lines.lastIndexOf('---'));
   // A block may be indented as a whole.
-  const indent = /^\s*/.exec(block.find((line) => /^\s*[^\s#]/.test(line)) ?? '')?.[0].length ?? 0;
-  let carried = true;
+  const [indent = 0] = block
+    .filter((line) => /^\s*[^\s#]/.test(line))
+    .map((line) => line.search(/\S/))
+    .sort((one, other) => one - other);
+  let carried = false;
   return block
     .map((line) => line.slice(indent))
     .filter((line) => {

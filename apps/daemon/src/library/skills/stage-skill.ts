@@ -1,10 +1,10 @@
-import { randomBytes } from 'node:crypto';
 import { lstat, mkdir, rename, rm, stat, unlink } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isMissing } from '@vantrel/platform/files';
 import { inTurn } from '@vantrel/platform/in-turn';
-import { copyWithoutLinks } from './copy-folder.ts';
+import { copyWithoutLinks } from '../folders/copy-folder.ts';
+import { inScratchFolder } from '../folders/scratch-folder.ts';
 import { SKILLS_CWD_ALIAS } from './skill-root.ts';
 
 export type StagingResult =
@@ -70,13 +70,11 @@ async function prepareStagingFolder(
 
 /** The copy is made beside its place, so that a running agent never meets a half-copied skill. */
 async function replaceByCopy(source: string, destination: string, root: string): Promise<void> {
-  const copy = join(root, `.copy-${randomBytes(6).toString('hex')}`);
-  try {
-    await mkdir(root, { recursive: true });
+  await mkdir(root, { recursive: true });
+  await inScratchFolder(root, async (folder) => {
+    const copy = join(folder, 'copy');
     await copyWithoutLinks(source, copy);
     await rm(destination, { recursive: true, force: true });
     await rename(copy, destination);
-  } finally {
-    await rm(copy, { recursive: true, force: true });
-  }
+  });
 }

@@ -1,11 +1,12 @@
-import { lstat, mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, realpath } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isMissing, writeFileAtomically } from '@vantrel/platform/files';
 import { parseFrontmatter } from '@vantrel/platform/front-matter';
 import { inTurn } from '@vantrel/platform/in-turn';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import { copyWithoutLinks } from './copy-folder.ts';
+import { copyWithoutLinks } from '../folders/copy-folder.ts';
+import { inScratchFolder, moveFolder } from '../folders/scratch-folder.ts';
 import { listSkills } from './list-skills.ts';
 import { readSkillInput, SkillImportError } from './skill-input.ts';
 import { buildSkillMarkdown, settingsLines } from './skill-markdown.ts';
@@ -93,19 +94,21 @@ async function isSameFolder(one: string, other: string): Promise<boolean> {
   return first !== undefined && first === second;
 }
 
-/** A folder that is new takes over the side files of `sourceDir`, and goes again when that fails. */
+/** A folder that is new takes over the side files of `sourceDir`, and is there whole or not at all. */
 async function writeSkill(dir: string, text: string, sourceDir?: string): Promise<void> {
-  const isNew = !(await isTaken(dir));
-  try {
-    if (isNew && sourceDir) await cloneSkillSideFiles(sourceDir, dir);
-    await mkdir(dir, { recursive: true });
+  if (await isTaken(dir)) {
     const file = join(dir, 'SKILL.md');
     // Through a link, so that the file the user keeps elsewhere changes too.
     await writeFileAtomically(await realpath(file).catch(() => file), text);
-  } catch (error) {
-    if (isNew) await rm(dir, { recursive: true, force: true });
-    throw error;
+    return;
   }
+  await inScratchFolder(dirname(dirname(dir)), async (folder) => {
+    const skill = join(folder, 'skill');
+    await mkdir(skill);
+    if (sourceDir) await cloneSkillSideFiles(sourceDir, skill);
+    await writeFileAtomically(join(skill, 'SKILL.md'), text);
+    await moveFolder(skill, dir);
+  });
 }
 
 export async function cloneSkillSideFiles(source: string, destination: string): Promise<void> {

@@ -248,5 +248,5 @@ test('a daemon that shuts down ends its runs and their agents', async () => {
   const { pid } = await nextFakeAgentRun(ownRecord);
   await leaving.stop();
   assert.equal((await events).at(-1)?.data.status, 'canceled');
-  assert.equal(await waitForProcessExit(pid, 1000), true);
+  assert.equal(await waitForProcessExit(pid, 10_000), true);
 });

@@ -54,7 +54,7 @@ async function takeTurn(
 
 function agentFor({ agentId, message, comments }: ChatRequest): AgentDef | Refused {
   const def = getAgentDef(agentId);
-  if (!def) return refuse('AGENT_UNAVAILABLE', `unknown agent: ${agentId ?? ''}`);
+  if (!def) return refuse('AGENT_UNAVAILABLE', `unknown agent: ${agentId ?? '(none given)'}`);
   if (!def.bin) return refuse('AGENT_UNAVAILABLE', 'agent has no binary');
   return message.trim() || comments.length > 0 ? def : refuse('BAD_REQUEST', 'message required');
 }

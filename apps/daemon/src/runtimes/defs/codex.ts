@@ -35,7 +35,7 @@ export const codexAgentDef: AgentDef = {
     return [
       ...['exec', '--json', '--skip-git-repo-check', '--sandbox', 'workspace-write'],
       ...['-c', 'sandbox_workspace_write.network_access=true'],
-      ...(process.env['VX_CODEX_DISABLE_PLUGINS'] === '1' ? ['--disable', 'plugins'] : []),
+      ...(disablesPlugins() ? ['--disable', 'plugins'] : []),
       ...(context?.cwd ? ['-C', context.cwd] : []),
       ...eachWith('--add-dir', nonEmpty(extraAllowedDirs)),
       ...modelArguments(options),
@@ -43,6 +43,14 @@ export const codexAgentDef: AgentDef = {
     ];
   },
 };
+
+const disablesPlugins = () => process.env['VX_CODEX_DISABLE_PLUGINS'] === '1';
+
+export function reportDisabledPlugins(): void {
+  if (disablesPlugins()) {
+    console.log('[vx] Codex plugins disabled via VX_CODEX_DISABLE_PLUGINS=1');
+  }
+}
 
 /** The nearest reasoning effort that the model accepts. */
 export function clampCodexReasoning<Effort extends string | null | undefined>(

@@ -10,9 +10,12 @@ function record(input, probe) {
   appendFileSync(file, `${JSON.stringify(given)}\n`);
 }
 
-/** Answers a probe (`probes`: joined arguments → what to print) and ends the process for it. */
-export function answerProbes(probes = {}) {
-  const answer = { '--version': '1.2.3 (fake)', ...probes }[args.join(' ')];
+/** What a starting daemon asks agents: joined arguments → what to print. */
+const PROBES = { '--version': '1.2.3 (fake)', '-p --help': '', models: '', status: '' };
+
+/** Answers a probe and ends the process for it. */
+export function answerProbes() {
+  const answer = PROBES[args.join(' ')];
   if (answer === undefined) return;
   record('', true);
   console.log(answer);

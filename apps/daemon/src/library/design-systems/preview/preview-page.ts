@@ -1,6 +1,6 @@
 import { escapeHtml } from '@vantrel/platform/html';
 import { type NamedColour, pickReadableForeground } from '../colours.ts';
-import { designTitle, summarize } from '../design-md.ts';
+import { designTitle, summarize, withShortRuns } from '../design-md.ts';
 import { fontStacks } from '../fonts.ts';
 import { renderPage } from '../html.ts';
 import { renderMarkdownLite } from './markdown-lite.ts';
@@ -10,7 +10,8 @@ import { previewCss } from './preview-styles.ts';
 const SHOWN_COLOURS = 12;
 
 /** A design system at a glance: palette, type, two components, and its `DESIGN.md` as prose. */
-export function renderDesignSystemPreview(id: string, text: string): string {
+export function renderDesignSystemPreview(id: string, designMd: string): string {
+  const text = withShortRuns(designMd);
   const title = designTitle(text, id);
   const subtitle = summarize(text);
   const colours = extractColors(text);
@@ -44,7 +45,7 @@ ${colours.slice(0, SHOWN_COLOURS).map(swatchCard).join('\n')}
 ${typography(fonts.mono)}
 ${COMPONENTS}
 <section class="prose">
-${renderMarkdownLite(text)}
+${renderMarkdownLite(designMd)}
 </section>
 </main>`,
   });

@@ -1,5 +1,5 @@
 import { pickReadableForeground } from '../colours.ts';
-import { designTitle, summarize } from '../design-md.ts';
+import { designTitle, summarize, withShortRuns } from '../design-md.ts';
 import { fontStacks } from '../fonts.ts';
 import { renderPage } from '../html.ts';
 import {
@@ -23,9 +23,10 @@ const TAGLINE_LENGTH = 120;
 /** A design system at work: an invented product's landing page in its colours and type. */
 export function renderDesignSystemShowcase(
   id: string,
-  text: string,
+  designMd: string,
   year: number = new Date().getFullYear(),
 ): string {
+  const text = withShortRuns(designMd);
   const product = designTitle(text, id);
   const tagline = (summarize(text) || FALLBACK_TAGLINE)
     .replace(/\s+/g, ' ')

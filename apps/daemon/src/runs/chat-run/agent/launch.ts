@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createCommandInvocation } from '@vantrel/platform/command-invocation';
 import { failureMessage } from '@vantrel/platform/failure-text';
+import { endWithProcess } from '@vantrel/platform/processes';
 import { isStopped } from '../../run-record.ts';
 import { type Refused, refuse, reportFailure } from '../failure.ts';
 import type { ChatRunServices } from '../services.ts';
@@ -19,6 +20,7 @@ export function launchAgent(services: ChatRunServices, turn: AgentTurn): Refused
   } catch (error) {
     return refuse('AGENT_EXECUTION_FAILED', `spawn failed: ${failureMessage(error)}`);
   }
+  endWithProcess(run.child);
   superviseAgent(services, turn, run.child);
   if (plan.def.promptViaStdin && plan.def.streamFormat !== 'pi-rpc') {
     writePrompt(run.child, plan.prompt, (message) =>

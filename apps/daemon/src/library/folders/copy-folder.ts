@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readdir, realpath, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isMissing } from '@vantrel/platform/files';
-import { SKILLS_CWD_ALIAS } from './skill-root.ts';
+import { SKILLS_CWD_ALIAS } from '../skills/skill-root.ts';
 
 /** Never part of a skill: a clone's history, and skills staged where the skill itself is edited. */
 const LEFT_OUT = new Set(['.git', SKILLS_CWD_ALIAS]);
