@@ -13,6 +13,10 @@ import { validateProjectPath } from './files/paths.ts';
 export async function sendWholeFile(response: Response, file: ResolvedProjectFile): Promise<void> {
   const bytes = await readFile(file.filePath);
   response.setHeader('Content-Type', file.mime);
+  // A skill's pages may come from anybody; opened directly, they must not reach the API.
+  if (/^\.vx-skills\//i.test(file.name)) {
+    response.setHeader('Content-Security-Policy', 'sandbox allow-scripts');
+  }
   response.send(bytes);
 }
 

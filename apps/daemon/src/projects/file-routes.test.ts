@@ -152,4 +152,6 @@ test('sandboxed pages read the design, not the settings beside it', async () => 
     assert.equal(answer.headers.get('access-control-allow-origin'), '*');
   }
   assert.equal((await api('GET', '/raw/.mcp.json')).status, 200);
+  const skillPage = await api('GET', '/files/.vx-skills/kit.js');
+  assert.equal(skillPage.headers.get('content-security-policy'), 'sandbox allow-scripts');
 });

@@ -3,8 +3,10 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { temporaryLibrary } from '../temporary-library.ts';
 import {
   listAllDesignSystems,
+  listDesignSystems,
   readDesignSystem,
   readDesignSystemAssets,
   resolveDesignSystemAssets,
