@@ -1,6 +1,7 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord, textOf } from '@vantrel/platform/records';
 import { exitCodeOf, exitWithMessage, exitWithStructuredError } from './exit.ts';
+import { type HttpAnswer, sendRequest } from './http-request.ts';
 import { safeParseJson } from './json-input.ts';
 
 export type Reply = Record<string, unknown>;
@@ -9,7 +10,7 @@ export interface DaemonClient {
   /** Without a final slash. */
   url: string;
   /** Sends a request, with a JSON body when there is one; fails with `DaemonUnreachable`. */
-  request: (method: string, path: string, body?: unknown, accept?: string) => Promise<Response>;
+  request: (method: string, path: string, body?: unknown, accept?: string) => Promise<HttpAnswer>;
 }
 
 export class DaemonUnreachable extends Error {}
@@ -21,7 +22,7 @@ export function createDaemonClient(url: string): DaemonClient {
       const isJson = body !== undefined;
       const headers = { accept, ...(isJson && { 'content-type': 'application/json' }) };
       try {
-        return await fetch(url + path, {
+        return await sendRequest(url + path, {
           method,
           headers,
           ...(isJson && { body: JSON.stringify(body) }),
@@ -35,11 +36,10 @@ export function createDaemonClient(url: string): DaemonClient {
   };
 }
 
-/** `fetch` tells why it failed only in the cause, whose message is empty for some hosts. */
+/** A host with several addresses fails with a code alone. */
 function connectionFailure(error: unknown): string {
-  const cause = error instanceof Error ? error.cause : undefined;
-  const code = isRecord(cause) ? textOf(cause['code']) : undefined;
-  return (cause instanceof Error && cause.message) || code || failureMessage(error);
+  const code = isRecord(error) ? textOf(error['code']) : undefined;
+  return failureMessage(error) || code || 'no connection';
 }
 
 /** A route's path with its parameters encoded, each as one segment. */
@@ -54,7 +54,7 @@ export function encodeSegment(segment: string): string {
 }
 
 /** The JSON object that a successful reply holds. */
-export async function readReply(response: Response): Promise<Reply> {
+export async function readReply(response: HttpAnswer): Promise<Reply> {
   const reply = safeParseJson(await response.text());
   if (isRecord(reply)) return reply;
   throw new Error(`unexpected reply from ${response.url}: is this a Vantrel daemon?`);
@@ -68,7 +68,7 @@ export function recordsOf(reply: Reply, member: string): Reply[] {
 
 /** Ends the command with the daemon's own error code when it is a known one, else the fallback. */
 export async function structuredHttpFailure(
-  response: Response,
+  response: HttpAnswer,
   fallbackCode = 'daemon-not-running',
 ): Promise<never> {
   const text = await response.text();
@@ -89,7 +89,7 @@ export async function ask(
   daemon: DaemonClient,
   fallbackCode: string,
   ...request: Parameters<DaemonClient['request']>
-): Promise<Response> {
+): Promise<HttpAnswer> {
   const response = await daemon.request(...request);
   return response.ok ? response : structuredHttpFailure(response, fallbackCode);
 }

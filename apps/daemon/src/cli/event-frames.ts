@@ -5,7 +5,7 @@ export interface EventFrame {
 
 /** The server-sent events of a reply's body, as they arrive; frames without data are passed over. */
 export async function* readEventFrames(
-  body: ReadableStream<Uint8Array>,
+  body: AsyncIterable<Uint8Array>,
 ): AsyncGenerator<EventFrame> {
   const decoder = new TextDecoder();
   let buffer = '';

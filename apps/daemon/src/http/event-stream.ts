@@ -25,9 +25,17 @@ export const createSseResponse: CreateSseResponse = (response, options = {}) => 
   response.setHeader('X-Accel-Buffering', 'no');
   response.flushHeaders();
 
+  const isOpen = () => !response.destroyed && !response.writableEnded;
+  let pending = '';
+  const flush = () => {
+    if (pending && isOpen()) response.write(pending);
+    pending = '';
+  };
+  /** What is sent in one go leaves in one piece: a hurried agent's events come by the hundred. */
   const write = (text: string): boolean => {
-    if (response.destroyed || response.writableEnded) return false;
-    response.write(text);
+    if (!isOpen()) return false;
+    if (!pending) process.nextTick(flush);
+    pending += text;
     return true;
   };
   const writeKeepAlive = () => write(': keepalive\n\n');
@@ -43,7 +51,8 @@ export const createSseResponse: CreateSseResponse = (response, options = {}) => 
     cleanup,
     end() {
       cleanup();
-      if (!response.destroyed && !response.writableEnded) response.end();
+      flush();
+      if (isOpen()) response.end();
     },
   };
 };

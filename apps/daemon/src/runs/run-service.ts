@@ -83,7 +83,7 @@ export function createChatRunService(options: ChatRunServiceOptions) {
   function emit(run: RunRecord, event: string, data: unknown): RunEvent {
     const record: RunEvent = { id: run.nextEventId++, event, data, timestamp: Date.now() };
     run.events.push(record);
-    if (run.events.length > maxEvents) run.events.splice(0, run.events.length - maxEvents);
+    if (run.events.length > maxEvents) run.events.shift();
     run.updatedAt = record.timestamp;
     for (const client of run.clients) client.send(event, data, record.id);
     return record;

@@ -27,8 +27,8 @@ before(async () => {
 });
 
 after(async () => {
-  await daemon.stop();
   await relay.stop();
+  await daemon.stop();
   await rm(folder, { recursive: true, force: true });
 });
 

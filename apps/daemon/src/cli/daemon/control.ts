@@ -2,6 +2,7 @@ import { ask, type DaemonClient, DaemonUnreachable, readReply } from '../daemon-
 import { exitWithStructuredError } from '../exit.ts';
 import { type Flags, isSet } from '../flags.ts';
 import { printJson } from '../formats.ts';
+import type { HttpAnswer } from '../http-request.ts';
 
 export async function runDaemonStatus(daemon: DaemonClient, flags: Flags): Promise<void> {
   const reply = await readReply(await askOrReport(daemon, 'GET', '/api/daemon/status'));
@@ -16,7 +17,11 @@ export async function runDaemonStop(daemon: DaemonClient): Promise<void> {
 }
 
 /** Here a daemon that doesn't answer is an expected finding, told in a form that scripts can read. */
-async function askOrReport(daemon: DaemonClient, method: string, path: string): Promise<Response> {
+async function askOrReport(
+  daemon: DaemonClient,
+  method: string,
+  path: string,
+): Promise<HttpAnswer> {
   try {
     return await ask(daemon, 'daemon-not-running', method, path);
   } catch (error) {

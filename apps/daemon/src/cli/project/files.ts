@@ -49,7 +49,7 @@ async function read({ words, daemon }: CommandCall): Promise<void> {
   const segments = file.split('/').filter((segment) => segment !== '.');
   const path = `${route`/api/projects/${project}/files`}/${segments.map(encodeSegment).join('/')}`;
   const response = await ask(daemon, 'project-not-found', 'GET', path);
-  for await (const bytes of response.body ?? []) await writeOut(bytes);
+  for await (const bytes of response.body) await writeOut(bytes);
 }
 
 async function write(call: CommandCall): Promise<void> {

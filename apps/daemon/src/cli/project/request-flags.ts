@@ -2,6 +2,7 @@ import { isRecord, textOf } from '@vantrel/platform/records';
 import { type Reply, structuredHttpFailure } from '../daemon-client.ts';
 import { exitWithMessage } from '../exit.ts';
 import { type FlagSet, type Flags, flagText } from '../flags.ts';
+import type { HttpAnswer } from '../http-request.ts';
 import { safeParseJson } from '../json-input.ts';
 
 export const PROJECT_STRING_FLAGS: ReadonlySet<string> = new Set([
@@ -68,11 +69,11 @@ function parseInputs(json: string): unknown {
 
 /** Ends the command: a plugin's refusal with its own code, anything else with status and reply. */
 export async function refusedCreation(
-  response: Response,
+  response: HttpAnswer,
   path: string,
   refusals: Readonly<Record<number, string>>,
 ): Promise<never> {
-  const reply = safeParseJson(await response.clone().text()) ?? {};
+  const reply = safeParseJson(await response.text()) ?? {};
   const error = isRecord(reply) && isRecord(reply['error']) ? reply['error'] : {};
   const code = textOf(error['code']);
   if (code && refusals[response.status] === code) return structuredHttpFailure(response);

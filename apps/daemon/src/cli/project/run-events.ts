@@ -1,12 +1,13 @@
 import { type DaemonClient, route } from '../daemon-client.ts';
 import { readEventFrames } from '../event-frames.ts';
 import { exitWithMessage, writeOut } from '../exit.ts';
+import { isBrokenConnection } from '../http-request.ts';
 
 /** Prints a run's events from its first one, a JSON line each, and returns when the run ends. */
 export async function streamRunEvents(daemon: DaemonClient, runId: string): Promise<void> {
   const path = route`/api/runs/${runId}/events`;
   const response = await daemon.request('GET', path, undefined, 'text/event-stream');
-  if (!response.ok || !response.body) {
+  if (!response.ok) {
     exitWithMessage(1, `run watch failed: ${response.status}`);
   }
   try {
@@ -15,8 +16,8 @@ export async function streamRunEvents(daemon: DaemonClient, runId: string): Prom
       if (event === 'end') return;
     }
   } catch (error) {
-    // A broken connection arrives as a TypeError; lost output has its own message.
-    if (!(error instanceof TypeError)) throw error;
+    // Lost output has its own message.
+    if (!isBrokenConnection(error)) throw error;
   }
   exitWithMessage(1, 'run watch failed: stream ended before the run did');
 }

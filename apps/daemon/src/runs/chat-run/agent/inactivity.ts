@@ -19,11 +19,14 @@ export function createInactivityWatchdog(
   onStall: () => void,
 ): InactivityWatchdog {
   let timer: NodeJS.Timeout | undefined;
-  const stop = () => clearTimeout(timer);
+  const stop = () => {
+    clearTimeout(timer);
+    timer = undefined;
+  };
   return {
     noteActivity() {
-      stop();
-      if (timeoutMs > 0) timer = setTimeout(onStall, timeoutMs).unref();
+      if (timer) timer.refresh();
+      else if (timeoutMs > 0) timer = setTimeout(onStall, timeoutMs).unref();
     },
     stop,
   };

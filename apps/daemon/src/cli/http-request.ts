@@ -1,0 +1,44 @@
+import type { IncomingMessage } from 'node:http';
+import { text } from 'node:stream/consumers';
+
+export interface HttpAnswer {
+  url: string;
+  status: number;
+  /** The request was met. */
+  ok: boolean;
+  /** As it arrives; breaks off with an error when the connection does. */
+  body: AsyncIterable<Uint8Array>;
+  /** The whole body, also when it is asked for again. */
+  text: () => Promise<string>;
+}
+
+export interface HttpRequest {
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+}
+
+/** In place of `fetch`, which takes longer to load than a command has to do. */
+export async function sendRequest(url: string, request: HttpRequest): Promise<HttpAnswer> {
+  const { method, headers, body } = request;
+  const http = await (url.startsWith('https:') ? import('node:https') : import('node:http'));
+  const response = await new Promise<IncomingMessage>((resolve, reject) => {
+    http.request(url, { method, headers }, resolve).on('error', reject).end(body);
+  });
+  const { statusCode: status = 0 } = response;
+  let whole: Promise<string> | undefined;
+  return {
+    url,
+    status,
+    ok: status >= 200 && status < 300,
+    body: response,
+    text: () => {
+      whole ??= text(response);
+      return whole;
+    },
+  };
+}
+
+/** The connection ended before the answer did. */
+export const isBrokenConnection = (error: unknown): boolean =>
+  error instanceof Error && 'code' in error && error.code === 'ECONNRESET';
