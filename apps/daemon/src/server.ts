@@ -1,4 +1,5 @@
-import { createServer, type Server } from 'node:http';
+import type { Server } from 'node:http';
+import { nodeHttp } from '@vantrel/platform/node-http';
 import { createRouteContext } from './context.ts';
 import type { DesktopPdfExporter } from './projects/exchange/export/desktop-pdf.ts';
 import { registerRoutes } from './routes.ts';
@@ -45,7 +46,7 @@ export async function startServer(
   const app = createApp(daemon, access);
   registerRoutes(app, createRouteContext(services), paths);
 
-  const server = createServer(app);
+  const server = nodeHttp().createServer(app);
   const url = await listen(server, daemon);
   const shutdown = endWithServer(server, services);
   // Not earlier: a second daemon that finds its port taken must not end the first one's runs.

@@ -16,4 +16,7 @@ export const ENDPOINTS = {
   fishAudioApi: 'https://api.fish.audio',
   senseAudioApi: 'https://api.senseaudio.cn',
   tavilyApi: 'https://api.tavily.com',
+  // Telemetry, with the user's consent only.
+  langfuseCloud: 'https://cloud.langfuse.com',
+  posthogCloud: 'https://us.i.posthog.com',
 } as const satisfies Record<string, string>;

@@ -21,6 +21,13 @@ test('traces lose secrets and personal data, and keep what only looks like them'
     ['(555) 123-4567, 555.123.4567', '[REDACTED:phone], [REDACTED:phone]'],
     [`X-Api-Key: sk-${KEY}`, 'X-Api-Key: [REDACTED:api_key_header]'],
     ['{"api-key": "a b", "n": 1}', '{"api-key": "[REDACTED:api_key_header]", "n": 1}'],
+    ["{ 'x-api-key': 'abc' }", "{ 'x-api-key': '[REDACTED:api_key_header]' }"],
+    [String.raw`{\"api-key\": \"abc\"}`, String.raw`{\"api-key\": \"[REDACTED:api_key_header]\"}`],
+    ['x-api-key: "cut o', 'x-api-key: [REDACTED:api_key_header] o'],
+    [String.raw`key:\nsk-${KEY}`, String.raw`key:\n[REDACTED:sk_key]`],
+    [String.raw`DOMAIN\sk-${KEY}`, String.raw`DOMAIN\[REDACTED:sk_key]`],
+    ['\x1b[1;32m10.0.0.1\x1b[0m', '\x1b[1;32m[REDACTED:ipv4]\x1b[0m'],
+    [`?q=%20sk-${KEY}`, '?q=%20[REDACTED:sk_key]'],
     [`/v1?key=AIza${KEY}abcdefghijklmno&x=1`, '/v1?key=[REDACTED:api_key_query]&x=1'],
     ['4242 4242 4242 4242', '[REDACTED:credit_card]'],
     ['4242-4242-4242-4243', '4242-4242-4242-4243'],
@@ -58,6 +65,8 @@ test('long texts take linear time', () => {
     'api-key:"',
     'api-key ',
     '?key=',
+    String.raw`\nsk-`,
+    '\x1b[1;',
   ];
   for (const unit of units) {
     const text = unit.repeat(400_000 / unit.length);

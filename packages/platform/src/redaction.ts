@@ -7,36 +7,55 @@ interface SecretPattern {
   pattern: RegExp | ((text: string, marker: string) => string);
 }
 
+const ESCAPE = String.raw`(?:\x1b|\\(?:u[\da-fA-F]{4}|x[\da-fA-F]{2}|0\d\d|[a-zA-Z])|%[\da-fA-F]{2})`;
+/**
+ * An escape or a terminal code, written out or real. Its last letter or digit touches the word after
+ * it, which begins there all the same.
+ */
+const LETTERED_CODE = String.raw`${ESCAPE}(?:\[[\d;?]*[a-zA-Z]|\([AB\d])?`;
+
+/** The pattern with its first word boundary, where a secret begins, also found behind such a code. */
+const alsoBehindCodes = ({ source, flags }: RegExp): RegExp =>
+  new RegExp(
+    source.replace(String.raw`\b`, () => String.raw`(?<=^|\W|${LETTERED_CODE})`),
+    flags,
+  );
+
 const OCTET = '(?:25[0-5]|2[0-4]\\d|[01]?\\d?\\d)';
 
 /** In order of application: later patterns see the markers of earlier ones. */
 export const PATTERNS: readonly SecretPattern[] = [
-  { name: 'langfuse_key', pattern: /\b[ps]k-lf-[A-Za-z0-9-]{16,}\b/g },
-  { name: 'sk_key', pattern: /\bsk-[\w-]{20,}\b/g },
-  { name: 'github_token', pattern: /\bgh[opsur]_[A-Za-z0-9]{36,251}\b/g },
-  { name: 'aws_access_key', pattern: /\bAKIA[A-Z0-9]{16}\b/g },
-  { name: 'google_api_key', pattern: /\bAIza[\w-]{35}\b/g },
-  { name: 'slack_token', pattern: /\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g },
-  { name: 'stripe_key', pattern: /\b[spr]k_(?:live|test)_[A-Za-z0-9]{16,}\b/g },
+  { name: 'langfuse_key', pattern: alsoBehindCodes(/\b[ps]k-lf-[A-Za-z0-9-]{16,}\b/g) },
+  { name: 'sk_key', pattern: alsoBehindCodes(/\bsk-[\w-]{20,}\b/g) },
+  { name: 'github_token', pattern: alsoBehindCodes(/\bgh[opsur]_[A-Za-z0-9]{36,251}\b/g) },
+  { name: 'aws_access_key', pattern: alsoBehindCodes(/\bAKIA[A-Z0-9]{16}\b/g) },
+  { name: 'google_api_key', pattern: alsoBehindCodes(/\bAIza[\w-]{35}\b/g) },
+  { name: 'slack_token', pattern: alsoBehindCodes(/\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g) },
+  { name: 'stripe_key', pattern: alsoBehindCodes(/\b[spr]k_(?:live|test)_[A-Za-z0-9]{16,}\b/g) },
   // Tried once for each run of token characters, at the first "eyJ" in it: the lookahead's choice
   // is final.
   {
     name: 'jwt',
-    pattern: /(?<![\w-])(?=([\w-]*?)\beyJ)\1eyJ[\w-]*\.eyJ[\w-]*\.[\w-]+\b/g,
+    pattern: alsoBehindCodes(/(?<![\w-])(?=([\w-]*?)\beyJ)\1eyJ[\w-]*\.eyJ[\w-]*\.[\w-]+\b/g),
   },
-  { name: 'bearer_token', pattern: /(\bBearer\s+)[\w.~+/-]{16,}={0,2}/g },
+  { name: 'bearer_token', pattern: alsoBehindCodes(/(\bBearer\s+)[\w.~+/-]{16,}={0,2}/g) },
   { name: 'email', pattern: redactEmails },
-  { name: 'ipv4', pattern: new RegExp(`\\b(?:${OCTET}\\.){3}${OCTET}\\b`, 'g') },
+  { name: 'ipv4', pattern: alsoBehindCodes(new RegExp(`\\b(?:${OCTET}\\.){3}${OCTET}\\b`, 'g')) },
   {
     name: 'phone',
     pattern: /(?<!\d)(?:\+?\d{1,3}[\s.-]?)?(?:\(\d{3}\)|\d{3})[\s.-]?\d{3}[\s.-]?\d{4}(?!\d)/g,
   },
 ];
 
-const API_KEY_HEADER =
-  /(^|[^?&\w-])("?)(x-api-key|api-key|x-goog-api-key)\2(\s*[:=]\s*)("[^"]*"|[^\s,;"'#}]+)/gi;
-const API_KEY_QUERY = /([?&](?:key|api_key|api-key)=)[^&#\s,;"']+/gi;
-const CARD_CANDIDATE = /\b(?:\d[ -]?){12,18}\d\b/g;
+/** A header line, or a member in code or JSON; in JSON held inside a text, its quotes are escaped. */
+const API_KEY_HEADER = new RegExp(
+  String.raw`((?:^|[^?&\w-]|(?<=${LETTERED_CODE}))(?:x-api-key|api-key|x-goog-api-key)` +
+    String.raw`\\{0,7}["']?\s*[:=]\s*)` +
+    String.raw`(?:(\\{0,7}["']).*?\2|\\{0,7}["']?[^\s,;"'#}]+)`,
+  'gis',
+);
+const API_KEY_QUERY = /((?:[?&]|&amp;|\\u0026)(?:key|api_key|api-key)=)[^&#\s,;"']+/gi;
+const CARD_CANDIDATE = alsoBehindCodes(/\b(?:\d[ -]?){12,18}\d\b/g);
 
 /** Replaces credentials and personal data by markers that name only the kind of thing removed. */
 export function redactSecrets(text: string): string;
@@ -54,24 +73,11 @@ export function redactSecrets(text: string | null | undefined): string | null | 
           );
   }
   return scrubbed
-    .replace(API_KEY_HEADER, (_match, before, quote, name, separator, value) =>
-      redactApiKeyHeaderValue(before, quote, name, separator, value),
-    )
+    .replace(API_KEY_HEADER, '$1$2[REDACTED:api_key_header]$2')
     .replace(API_KEY_QUERY, '$1[REDACTED:api_key_query]')
     .replace(CARD_CANDIDATE, (candidate) =>
       isLuhnValid(candidate.replace(/\D/g, '')) ? '[REDACTED:credit_card]' : candidate,
     );
-}
-
-export function redactApiKeyHeaderValue(
-  before: string,
-  quote: string,
-  name: string,
-  separator: string,
-  value: string,
-): string {
-  const valueQuote = value.startsWith('"') ? '"' : '';
-  return `${before}${quote}${name}${quote}${separator}${valueQuote}[REDACTED:api_key_header]${valueQuote}`;
 }
 
 /** Whether a text of digits is a card number by its check digit. */

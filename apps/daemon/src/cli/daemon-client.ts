@@ -36,10 +36,10 @@ export function createDaemonClient(url: string): DaemonClient {
   };
 }
 
-/** A host with several addresses fails with a code alone. */
+/** For a host with several addresses, the error has a code but no message. */
 function connectionFailure(error: unknown): string {
   const code = isRecord(error) ? textOf(error['code']) : undefined;
-  return failureMessage(error) || code || 'no connection';
+  return (error instanceof Error && error.message) || code || failureMessage(error);
 }
 
 /** A route's path with its parameters encoded, each as one segment. */

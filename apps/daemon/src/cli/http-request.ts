@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { nodeHttp } from '@vantrel/platform/node-http';
 
 export interface HttpAnswer {
   url: string;
@@ -21,7 +22,7 @@ export interface HttpRequest {
 /** In place of `fetch`, which takes longer to load than a command has to do. */
 export async function sendRequest(url: string, request: HttpRequest): Promise<HttpAnswer> {
   const { method, headers, body } = request;
-  const http = await (url.startsWith('https:') ? import('node:https') : import('node:http'));
+  const http = url.startsWith('https:') ? await import('node:https') : nodeHttp();
   const response = await new Promise<IncomingMessage>((resolve, reject) => {
     http.request(url, { method, headers }, resolve).on('error', reject).end(body);
   });

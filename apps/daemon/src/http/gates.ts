@@ -107,6 +107,14 @@ export function browserOriginGate(options: BrowserGateOptions): RequestHandler {
   };
 }
 
+/** Stands before routes that only the daemon's own pages and local programs may call. */
+export const sameOriginOnly =
+  (port: { readonly current: number }): RequestHandler =>
+  (request, response, next) => {
+    if (isLocalSameOrigin(request, port.current)) return next();
+    sendTextError(response, 403, 'cross-origin request rejected');
+  };
+
 /** True when a request comes from the daemon's own pages, or from no browser page at all. */
 export function isLocalSameOrigin(
   request: Pick<Request, 'headers'>,

@@ -1,4 +1,5 @@
-import type { Response } from 'express';
+import { failureMessage } from '@vantrel/platform/failure-text';
+import type { ErrorRequestHandler, Response } from 'express';
 
 /** What may stand beside an error's code and message. */
 export interface ApiErrorExtras {
@@ -56,3 +57,12 @@ export function createSseErrorPayload(
 export function sendTextError(response: Response, status: number, text: string): Response {
   return response.status(status).json({ error: text });
 }
+
+/** Stands behind the routes of a router and answers the message of what they throw. */
+export const orMessage =
+  (status: number): ErrorRequestHandler =>
+  (error, _request, response, next) => {
+    // An address that can't be decoded is the client's fault, which Express answers itself.
+    if (response.headersSent || error instanceof URIError) return next(error);
+    sendTextError(response, status, failureMessage(error));
+  };

@@ -1,7 +1,8 @@
 import { isRecord } from '@vantrel/platform/records';
 import { type Express, Router } from 'express';
 import type { RouteContext } from '../context.ts';
-import { orMessage, sameOriginOnly } from './local-routes.ts';
+import { sameOriginOnly } from '../http/gates.ts';
+import { orMessage } from '../http/responses.ts';
 
 export function registerSettingsRoutes(
   app: Express,

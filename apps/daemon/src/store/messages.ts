@@ -100,6 +100,19 @@ export function upsertMessage(
   });
 }
 
+/** Notes how a run ended. Its answer is kept unless a client that followed the run saved one. */
+export function endMessage(db: Database, id: string, runStatus: string, answer: string): void {
+  db.run(
+    `UPDATE messages
+     SET run_status = ?, ended_at = ?, content = CASE content WHEN '' THEN ? ELSE content END
+     WHERE id = ?`,
+    runStatus,
+    Date.now(),
+    answer,
+    id,
+  );
+}
+
 /**
  * Ends the messages whose runs an earlier daemon left behind; gives how many.
  * To be called as soon as this daemon listens: until then another may still be at work, later they

@@ -1,6 +1,7 @@
 import { type Express, Router } from 'express';
 import type { RouteContext } from '../context.ts';
-import { orMessage, sameOriginOnly } from '../settings/local-routes.ts';
+import { sameOriginOnly } from '../http/gates.ts';
+import { orMessage } from '../http/responses.ts';
 
 export function registerOrbitRoutes(
   app: Express,

@@ -2,8 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isRecord, textOf } from '@vantrel/platform/records';
 import { type Express, Router } from 'express';
 import type { RouteContext } from '../context.ts';
-import { sendTextError } from '../http/responses.ts';
-import { orMessage } from '../settings/local-routes.ts';
+import { orMessage, sendTextError } from '../http/responses.ts';
 import type { Database } from '../store/database.ts';
 import { getProject } from '../store/projects.ts';
 import {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { ProjectMetadata } from '@vantrel/contracts/projects';
 import { textOf } from '@vantrel/platform/records';
 import type { ChatRunServices } from '../runs/chat-run/services.ts';
 import type { StartChatRun } from '../runs/chat-run/start-chat-run.ts';
@@ -7,8 +8,8 @@ import { detectAgents } from '../runtimes/detection/detect-agents.ts';
 import { getAgentDef } from '../runtimes/registry.ts';
 import type { AppConfig } from '../settings/app-config.ts';
 import { insertConversation } from '../store/conversations.ts';
-import type { Database } from '../store/database.ts';
-import { upsertMessage } from '../store/messages.ts';
+import { endMessage, upsertMessage } from '../store/messages.ts';
+import { insertProject } from '../store/projects.ts';
 import { followAnswer } from './run-answer.ts';
 
 export interface UnattendedServices extends ChatRunServices {
@@ -22,8 +23,9 @@ export interface UnattendedTurn {
   by: 'orbit' | 'routine';
   trigger: RunTrigger;
   agentId: string;
-  /** An existing project, which gets a new conversation. */
   projectId: string;
+  /** Of a project that is made for the run; an existing one just gets a new conversation. */
+  newProject?: ProjectMetadata;
   title: string;
   startedAt: number;
   prompt: string;
@@ -58,18 +60,19 @@ export function startUnattendedRun(
   // Its agent would outlive the daemon.
   if (daemon.daemonShuttingDown) throw new Error('daemon is shutting down');
   const { by, agentId, projectId, title, startedAt, prompt } = turn;
+  const { systemPrompt, skillId, designSystemId } = turn;
+  const created = { createdAt: startedAt, updatedAt: startedAt };
   const conversationId = `${by}-conv-${randomUUID()}`;
   const assistantMessageId = `${by}-assistant-${randomUUID()}`;
   const clientRequestId = `${by}-${turn.trigger}-${randomUUID()}`;
   const ids = { agentId, projectId, conversationId, assistantMessageId, clientRequestId };
 
-  insertConversation(db, {
-    id: conversationId,
-    projectId,
-    title,
-    createdAt: startedAt,
-    updatedAt: startedAt,
-  });
+  if (turn.newProject) {
+    const metadata = turn.newProject;
+    const project = { id: projectId, name: title, skillId, designSystemId, metadata };
+    insertProject(db, { ...project, ...created });
+  }
+  insertConversation(db, { id: conversationId, projectId, title, ...created });
   const type = 'conversation-created';
   sinks.emitProjectEvent(projectId, {
     type,
@@ -94,7 +97,6 @@ export function startUnattendedRun(
 
   const answer = followAnswer(run);
   const { model = null, reasoning = null } = settings.agentModels?.[agentId] ?? {};
-  const { systemPrompt, skillId, designSystemId } = turn;
   const request = { ...ids, message: prompt, systemPrompt, skillId, designSystemId };
   runs.start(run, () => startChatRun({ ...request, model, reasoning }, run));
 
@@ -103,17 +105,4 @@ export function startUnattendedRun(
     return { status, answer: answer() };
   });
   return { conversationId, agentRunId: run.id, ended };
-}
-
-/** A client that followed the run may have saved the answer itself. */
-function endMessage(db: Database, id: string, status: RunStatus, answer: string): void {
-  db.run(
-    `UPDATE messages
-     SET run_status = ?, ended_at = ?, content = CASE content WHEN '' THEN ? ELSE content END
-     WHERE id = ?`,
-    status,
-    Date.now(),
-    answer,
-    id,
-  );
 }

@@ -3,13 +3,28 @@ export function isValidWallTime(value: unknown): value is string {
   return typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value);
 }
 
+/** Whether wall times can be found in it. */
+export function isKnownTimeZone(zone: unknown): zone is string {
+  if (typeof zone !== 'string') return false;
+  try {
+    new Intl.DateTimeFormat('en-US', { timeZone: zone });
+    // Which knows fewer names: "JST", for one, is none to it.
+    Temporal.Now.zonedDateTimeISO(zone);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** The machine's time zone of this moment; it changes when its user travels. */
 export function localTimeZone(): string {
   // The runtime keeps the zone that it started in until the variable is touched.
   const { TZ } = process.env;
   if (TZ === undefined) delete process.env['TZ'];
   else process.env['TZ'] = TZ;
-  return Temporal.Now.timeZoneId();
+  const zone = Temporal.Now.timeZoneId();
+  // An empty TZ, as some containers have it, names no zone; their clocks show UTC.
+  return isKnownTimeZone(zone) ? zone : 'UTC';
 }
 
 /** Runs the task whenever the machine has moved to another time zone. */

@@ -1,5 +1,5 @@
-import { STATUS_CODES } from 'node:http';
 import { type FetchedResponse, fetchWithin } from '@vantrel/platform/fetch-within';
+import { nodeHttp } from '@vantrel/platform/node-http';
 import { isRecord, textOf } from '@vantrel/platform/records';
 
 const LIST_LIMITS = { timeoutMs: 30_000, maxBytes: 16 * 1024 * 1024 };
@@ -87,7 +87,7 @@ async function readList(address: string, what: string) {
 }
 
 export const statusOf = ({ status }: FetchedResponse): string =>
-  `${status} ${STATUS_CODES[status] ?? ''}`.trim();
+  `${status} ${nodeHttp().STATUS_CODES[status] ?? ''}`.trim();
 
 /** The folder name for a catalogue's id; empty when nothing usable is left. */
 export function sanitizeFolder(id: unknown): string {

@@ -1,7 +1,7 @@
-import { STATUS_CODES } from 'node:http';
 import { join } from 'node:path';
 import { type FetchedResponse, fetchWithin } from '@vantrel/platform/fetch-within';
 import { inTurn } from '@vantrel/platform/in-turn';
+import { nodeHttp } from '@vantrel/platform/node-http';
 import { isRecord, textOf } from '@vantrel/platform/records';
 import { readPrivateJson, writePrivateJson } from '../private-json.ts';
 import { type AuthServer, REQUEST_LIMITS } from './metadata.ts';
@@ -92,7 +92,7 @@ async function registerClient(registrationEndpoint: string, redirectUri: string)
 }
 
 export function refusalText(what: string, answer: FetchedResponse): string {
-  const reason = STATUS_CODES[answer.status] ?? '';
+  const reason = nodeHttp().STATUS_CODES[answer.status] ?? '';
   return `${what}: HTTP ${answer.status} ${reason} ${answer.text().slice(0, 500)}`;
 }
 

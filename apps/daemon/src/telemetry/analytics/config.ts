@@ -1,9 +1,7 @@
+import { ENDPOINTS } from '@vantrel/platform/endpoints';
 import { textOf } from '@vantrel/platform/records';
 import { readAppConfig } from '../../settings/app-config.ts';
 import { hasMetricsConsent } from '../consent.ts';
-
-/** The hosted PostHog service. */
-export const DEFAULT_HOST = 'https://us.i.posthog.com';
 
 export interface PosthogConfig {
   key: string;
@@ -19,7 +17,8 @@ const DISABLED = { enabled: false, key: null, host: null } as const;
 export function readPosthogConfig(env: NodeJS.ProcessEnv): PosthogConfig | undefined {
   const key = env['POSTHOG_KEY']?.trim();
   if (!key) return undefined;
-  return { key, host: env['POSTHOG_HOST']?.trim().replace(/\/+$/, '') || DEFAULT_HOST };
+  const host = env['POSTHOG_HOST']?.trim().replace(/\/+$/, '');
+  return { key, host: host || ENDPOINTS.posthogCloud };
 }
 
 /** What the environment allows; the user's consent comes on top. */

@@ -1,13 +1,13 @@
 import { release } from 'node:os';
 import { failureText } from '@vantrel/platform/failure-text';
 import { isRecord, textOf } from '@vantrel/platform/records';
+import { redactSecrets } from '@vantrel/platform/redaction';
 import type { AppVersionInfo } from '../../operations/app-version.ts';
 import type { RunRecord, TerminalRunStatus } from '../../runs/run-record.ts';
 import { readAppConfig } from '../../settings/app-config.ts';
 import type { Database } from '../../store/database.ts';
 import { listMessages } from '../../store/messages.ts';
-import { hasMetricsConsent } from '../consent.ts';
-import { withoutSecrets } from './outgoing-text.ts';
+import { hasTraceConsent } from '../consent.ts';
 import { reportRunCompleted } from './report-run.ts';
 import { collectToolCalls, findUsage, pickRunError, summarizeEvents } from './run-events.ts';
 import type { ArtifactSummary, RuntimeInfo, TurnInfo } from './trace-context.ts';
@@ -27,7 +27,7 @@ export async function reportRunCompletedFromDaemon(finished: FinishedRun): Promi
   try {
     const { run, dataDir } = finished;
     const settings = await readAppConfig(dataDir);
-    if (!hasMetricsConsent(settings)) return;
+    if (!hasTraceConsent(settings)) return;
     const answer = readAnswer(finished);
     const startedAt = run.createdAt;
     // The client's clock may be behind the daemon's.
@@ -47,8 +47,8 @@ export async function reportRunCompletedFromDaemon(finished: FinishedRun): Promi
       },
       message: {
         messageId: run.assistantMessageId ?? '',
-        prompt: withoutSecrets(run.userPrompt ?? ''),
-        output: withoutSecrets(answer.content),
+        prompt: redactSecrets(run.userPrompt ?? ''),
+        output: redactSecrets(answer.content),
         usage: findUsage(run.events),
       },
       artifacts: summarizeProducedFiles(answer.producedFiles),
@@ -81,7 +81,7 @@ function terminalStatusOf(status: string): TerminalRunStatus {
 
 /** The choices that the user made for this turn. */
 export function turnInfoFromRun(run: RunRecord): TurnInfo | undefined {
-  const chosen = (value: string | undefined) => (value ? withoutSecrets(value) : undefined);
+  const chosen = (value: string | undefined) => (value ? redactSecrets(value) : undefined);
   const turn = {
     model: chosen(run.model),
     reasoning: chosen(run.reasoning),
@@ -97,7 +97,7 @@ export function summarizeProducedFiles(files: unknown): ArtifactSummary[] {
     const slug = textOf(path) ?? textOf(name);
     if (!slug) return [];
     return {
-      slug: withoutSecrets(slug),
+      slug: redactSecrets(slug),
       type: typeof kind === 'string' ? kind : 'unknown',
       sizeBytes: typeof size === 'number' ? size : 0,
     };

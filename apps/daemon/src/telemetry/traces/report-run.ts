@@ -1,4 +1,5 @@
 import { failureText } from '@vantrel/platform/failure-text';
+import { hasTraceConsent } from '../consent.ts';
 import { buildTracePayload, type IngestionEvent } from './payload.ts';
 import { postLangfuseBatch, postRelayBatch } from './posting.ts';
 import { readTelemetrySinkConfig } from './sink.ts';
@@ -13,7 +14,7 @@ export async function reportRunCompleted(
   context: RunTraceContext,
   env: NodeJS.ProcessEnv = process.env,
 ): Promise<void> {
-  if (context.prefs.metrics !== true || context.prefs.content !== true) return;
+  if (!hasTraceConsent({ telemetry: context.prefs })) return;
   const sink = readTelemetrySinkConfig(env);
   if (!sink) {
     if (warnedOfMissingSink) return;

@@ -1,6 +1,6 @@
 import { isRecord, textOf } from '@vantrel/platform/records';
+import { redactSecrets } from '@vantrel/platform/redaction';
 import type { RunEvent } from '../../runs/run-record.ts';
-import { toolPayloadText, withoutSecrets } from './outgoing-text.ts';
 import type { TokenUsage, ToolCallSummary } from './trace-context.ts';
 
 const ERROR_MAX_CHARACTERS = 1000;
@@ -39,7 +39,7 @@ export function pickRunError(events: readonly RunEvent[]): string | undefined {
     if (event !== 'error' || !isRecord(data)) continue;
     const { error, message } = data;
     const text = (isRecord(error) ? textOf(error['message']) : undefined) ?? textOf(message);
-    if (text) return withoutSecrets(text).slice(0, ERROR_MAX_CHARACTERS);
+    if (text) return redactSecrets(text).slice(0, ERROR_MAX_CHARACTERS);
   }
   return undefined;
 }
@@ -75,9 +75,22 @@ export function collectToolCalls(
   });
 }
 
+/** What a tool was given or gave back, as text; none for nothing. */
+function toolPayloadText(payload: unknown): string | undefined {
+  if (payload === undefined || payload === null) return undefined;
+  if (typeof payload === 'string') return redactSecrets(payload);
+  // Once the whole is JSON, since some secrets are known only by the name of the member that holds
+  // them. Each text before that, as a marker there can't take in the quotes around it.
+  return redactSecrets(
+    JSON.stringify(payload, (_name, part) =>
+      typeof part === 'string' ? redactSecrets(part) : part,
+    ),
+  );
+}
+
 const newCall = (id: string, name: unknown, at: number): ToolCallSummary => ({
   id,
-  name: withoutSecrets(textOf(name) ?? 'unknown'),
+  name: redactSecrets(textOf(name) ?? 'unknown'),
   startedAt: at,
   endedAt: at,
 });

@@ -1,5 +1,5 @@
-/** The hosted Langfuse service. */
-export const DEFAULT_BASE_URL = 'https://cloud.langfuse.com';
+import { ENDPOINTS } from '@vantrel/platform/endpoints';
+
 export const DEFAULT_FETCH_TIMEOUT_MS = 20_000;
 export const DEFAULT_FETCH_RETRIES = 1;
 
@@ -39,7 +39,7 @@ export function readLangfuseConfig(env: NodeJS.ProcessEnv): LangfuseConfig | und
   const secretKey = env['LANGFUSE_SECRET_KEY']?.trim();
   if (!publicKey || !secretKey) return undefined;
   return {
-    baseUrl: baseUrlOf(env['LANGFUSE_BASE_URL']) || DEFAULT_BASE_URL,
+    baseUrl: baseUrlOf(env['LANGFUSE_BASE_URL']) || ENDPOINTS.langfuseCloud,
     authHeader: `Basic ${Buffer.from(`${publicKey}:${secretKey}`).toString('base64')}`,
     ...sendingLimits(env['LANGFUSE_TIMEOUT_MS'], env['LANGFUSE_RETRIES']),
   };

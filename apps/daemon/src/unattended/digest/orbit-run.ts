@@ -6,7 +6,6 @@ import { stageActiveSkill } from '../../library/skills/stage-skill.ts';
 import { ensureProject } from '../../projects/files/paths.ts';
 import { readAppConfig } from '../../settings/app-config.ts';
 import type { DaemonPaths } from '../../startup/folders.ts';
-import { insertProject } from '../../store/projects.ts';
 import {
   chooseAgent,
   startUnattendedRun,
@@ -31,7 +30,7 @@ export function createOrbitRunHandler(
   services: UnattendedServices,
   listLiveArtifacts: ListLiveArtifacts,
 ): OrbitRunHandler {
-  const { db, paths } = services;
+  const { paths } = services;
   return async ({ trigger, startedAt, prompt, systemPrompt, template }) => {
     const settings = await readAppConfig(paths.RUNTIME_DATA_DIR);
     const agentId = await chooseAgent(settings);
@@ -40,7 +39,6 @@ export function createOrbitRunHandler(
         'No available agent is configured for Riviv. Choose an agent in Settings first.',
       );
     }
-    const now = Date.now();
     const projectId = `orbit-${randomUUID()}`;
     const title = `Riviv · ${formatLocalProjectTimestamp(startedAt)}`;
     const designSystemId =
@@ -48,15 +46,6 @@ export function createOrbitRunHandler(
 
     // First, since it waits for the disk: a run that is noted down is started at once.
     if (template) await stageTemplate(template, paths, projectId);
-    insertProject(db, {
-      id: projectId,
-      name: title,
-      skillId: LIVE_ARTIFACT_SKILL,
-      designSystemId,
-      metadata: { kind: 'orbit', trigger },
-      createdAt: now,
-      updatedAt: now,
-    });
     const run = startUnattendedRun(
       services,
       {
@@ -64,8 +53,9 @@ export function createOrbitRunHandler(
         trigger,
         agentId,
         projectId,
+        newProject: { kind: 'orbit', trigger },
         title,
-        startedAt: now,
+        startedAt: Date.now(),
         prompt,
         systemPrompt: unattendedOrbitInstructions(systemPrompt, template),
         skillId: LIVE_ARTIFACT_SKILL,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readAppConfig } from '../../settings/app-config.ts';
-import { getProject, insertProject } from '../../store/projects.ts';
+import { getProject } from '../../store/projects.ts';
 import { chooseAgent, startUnattendedRun, type UnattendedServices } from '../unattended-run.ts';
 import { formatLocalProjectTimestamp } from '../wall-times.ts';
 import type { RoutineRunHandler } from './routine-service.ts';
@@ -18,24 +18,16 @@ export function createRoutineRunHandler(services: UnattendedServices): RoutineRu
     const stamp = formatLocalProjectTimestamp(Temporal.Instant.fromEpochMilliseconds(startedAt));
     const title = `${name} · ${stamp}`;
 
-    let projectId: string;
-    if (target.mode === 'reuse') {
-      projectId = target.projectId;
-      if (!getProject(db, projectId)) {
-        throw new Error(`Routine target project ${projectId} not found`);
-      }
-    } else {
-      projectId = `routine-${randomUUID()}`;
-      insertProject(db, {
-        id: projectId,
-        name: title,
-        skillId,
-        designSystemId,
-        metadata: { kind: 'other', intent: 'routine', routineId: routine.id, trigger },
-        createdAt: startedAt,
-        updatedAt: startedAt,
-      });
+    if (target.mode === 'reuse' && !getProject(db, target.projectId)) {
+      throw new Error(`Routine target project ${target.projectId} not found`);
     }
+    const project =
+      target.mode === 'reuse'
+        ? { projectId: target.projectId }
+        : {
+            projectId: `routine-${randomUUID()}`,
+            newProject: { kind: 'other', intent: 'routine', routineId: routine.id, trigger },
+          };
 
     const run = startUnattendedRun(
       services,
@@ -43,7 +35,7 @@ export function createRoutineRunHandler(services: UnattendedServices): RoutineRu
         by: 'routine',
         trigger,
         agentId,
-        projectId,
+        ...project,
         title,
         startedAt,
         prompt,
@@ -54,7 +46,7 @@ export function createRoutineRunHandler(services: UnattendedServices): RoutineRu
       settings,
     );
     return {
-      projectId,
+      projectId: project.projectId,
       conversationId: run.conversationId,
       agentRunId: run.agentRunId,
       completion: run.ended.then(({ status }) => ({

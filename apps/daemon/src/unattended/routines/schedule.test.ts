@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { nextDailyRunAt } from '../digest/orbit-service.ts';
+import { localTimeZone } from '../wall-times.ts';
 import { nextRunAtForSchedule, validateSchedule, validateTarget } from './schedule.ts';
 
 type Zone = string;
@@ -93,6 +94,16 @@ test('the digest comes once a day, also when clocks change', () => {
   }
 });
 
+test('a machine that names no time zone is on UTC', (t) => {
+  const { TZ } = process.env;
+  t.after(() => {
+    if (TZ === undefined) delete process.env['TZ'];
+    else process.env['TZ'] = TZ;
+  });
+  process.env['TZ'] = '';
+  assert.equal(localTimeZone(), 'UTC');
+});
+
 test('an impossible schedule or target is refused with the reason', () => {
   const time = '09:00';
   const schedules: [unknown, RegExp][] = [
@@ -102,6 +113,7 @@ test('an impossible schedule or target is refused with the reason', () => {
     [daily('9:00', 'UTC'), /^Invalid time: 9:00$/],
     [daily('24:00', 'UTC'), /^Invalid time: 24:00$/],
     [{ kind: 'daily', time }, /^Invalid timezone: undefined$/],
+    [daily(time, 'JST'), /^Invalid timezone: JST$/],
     [weekly(7, time, 'UTC'), /^weekly\.weekday must be 0-6$/],
     [{ kind: 'monthly' }, /^Unsupported schedule kind: monthly$/],
   ];

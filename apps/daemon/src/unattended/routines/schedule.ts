@@ -1,5 +1,11 @@
 import { isRecord, textOf } from '@vantrel/platform/records';
-import { isAfter, isValidWallTime, localTimeZone, wallTimeInstants } from '../wall-times.ts';
+import {
+  isAfter,
+  isKnownTimeZone,
+  isValidWallTime,
+  localTimeZone,
+  wallTimeInstants,
+} from '../wall-times.ts';
 
 export type RoutineSchedule =
   /** Every hour, on the clock of this machine. */
@@ -22,7 +28,7 @@ export function validateSchedule(schedule: unknown): asserts schedule is Routine
     case 'weekdays':
     case 'weekly':
       if (!isValidWallTime(time)) throw new Error(`Invalid time: ${time}`);
-      if (!isValidTimezone(timezone)) throw new Error(`Invalid timezone: ${timezone}`);
+      if (!isKnownTimeZone(timezone)) throw new Error(`Invalid timezone: ${timezone}`);
       if (kind !== 'weekly' || isWholeNumber(weekday, 6)) return;
       throw new Error('weekly.weekday must be 0-6');
     default:
@@ -42,16 +48,6 @@ export function validateTarget(target: unknown): asserts target is RoutineTarget
 
 const isWholeNumber = (value: unknown, most: number) =>
   typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= most;
-
-function isValidTimezone(zone: unknown): zone is string {
-  if (!textOf(zone)) return false;
-  try {
-    new Intl.DateTimeFormat('en-US', { timeZone: String(zone) });
-    return true;
-  } catch {
-    return false;
-  }
-}
 
 /** When a schedule fires next, strictly after `now`; none for a stored one that isn't valid. */
 export function nextRunAtForSchedule(
