@@ -5,7 +5,7 @@ import { logRefusalsBriefly } from './http/refusals.ts';
 import { registerCraftRoutes, registerStaticResourceRoutes } from './library/routes.ts';
 import { registerMcpRoutes } from './mcp/routes.ts';
 import { registerMemoryRoutes } from './memory/routes.ts';
-import { registerActiveContextRoutes } from './operations/active-context.ts';
+import { registerActiveContextRoutes } from './operations/active-context-routes.ts';
 import { registerOperationsRoutes } from './operations/routes.ts';
 import { registerProjectArtifactRoutes } from './projects/exchange/artifacts/routes.ts';
 import { registerProjectExportRoutes } from './projects/exchange/export/routes.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { startTestDaemon } from '../testing/daemon.ts';
-import { isFresh } from './active-context.ts';
+import { isFresh } from './active-context-routes.ts';
 
 test('a context lasts five minutes', () => {
   const context = { projectId: 'p', fileName: null, ts: 1000 };
