@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { spawnTree } from './process-tree.ts';
 import { isRecord } from './records.ts';
 
 export interface CommandOptions {
@@ -68,7 +69,7 @@ export function runCommand(
     };
     let child: ChildProcess;
     try {
-      child = spawn(file, args, {
+      child = spawnTree(file, args, {
         cwd: options.cwd,
         env: options.env,
         stdio: [options.input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],

@@ -29,16 +29,3 @@ export async function reapChild(child: ChildProcess, graceMs: number): Promise<v
   signalChild(child, 'SIGKILL');
   await waitForChildExit(child, 500);
 }
-
-const OUTPUT_GRACE_MS = 1000;
-
-/** What an agent leaves running may hold its output open; the agent itself has ended all the same. */
-export function closeOutputAfterExit(child: ChildProcess): void {
-  child.once('exit', () => {
-    const timer = setTimeout(() => {
-      child.stdout?.destroy();
-      child.stderr?.destroy();
-    }, OUTPUT_GRACE_MS).unref();
-    child.once('close', () => clearTimeout(timer));
-  });
-}

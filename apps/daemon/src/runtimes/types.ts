@@ -37,6 +37,8 @@ export interface BuildArgsOptions {
 export interface AgentRuntimeContext {
   /** The run's working folder. */
   cwd?: string | undefined;
+  /** The user's variables for this agent. */
+  configured?: Readonly<Record<string, string>>;
 }
 
 /** Everything the daemon knows about one coding-agent program. */

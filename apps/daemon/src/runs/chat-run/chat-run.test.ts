@@ -13,6 +13,8 @@ import {
   USUAL_FAKE_AGENTS,
 } from '../../testing/fake-agents.ts';
 
+const KEY = 'secret-0123456789';
+
 let folder: string;
 let record: string;
 let daemon: TestDaemon;
@@ -25,12 +27,15 @@ before(async () => {
     ...USUAL_FAKE_AGENTS,
     kimi: { script: 'acp-agent', env: { FAKE_AGENT_SWITCHES: 'fail-prompt' } },
     gemini: 'hanging',
-    opencode: { script: 'failing', env: { FAKE_AGENT_EXIT_CODE: '3' } },
+    opencode: { script: 'failing', env: { FAKE_AGENT_EXIT_CODE: '3', FAKE_AGENT_STDERR: KEY } },
   });
   // It answers and ends; what it leaves running holds its output open.
   await writeFile(join(bin, 'deepseek'), '#!/bin/sh\necho Done.\nsleep 4 &\n', { mode: 0o755 });
   await writeFile(join(bin, 'kilo'), 'not a program');
-  daemon = await startTestDaemon({ path: [bin], env: { FAKE_AGENT_RECORD: record } });
+  daemon = await startTestDaemon({
+    path: [bin],
+    env: { FAKE_AGENT_RECORD: record, FAKE_API_KEY: KEY },
+  });
 });
 
 after(async () => {
@@ -67,6 +72,12 @@ test('a turn of each kind of agent streams its answer, numbered from one', async
       assert.equal(events.at(-1)?.data.status, 'succeeded', agentId);
     }),
   );
+});
+
+test('a key that an agent prints is not shown', async () => {
+  const said = JSON.stringify(await eventsOf(await startRun({ agentId: 'opencode' })));
+  assert.match(said, /"chunk":"\[REDACTED\]/);
+  assert.equal(said.includes(KEY), false);
 });
 
 test('a client that drops and comes back misses nothing', async () => {

@@ -1,8 +1,8 @@
 import { endProcess } from '@vantrel/platform/processes';
 import { SMOKE_PROMPT } from '../../providers/checks/smoke-reply.ts';
 import { agentTimeoutMs, limitedSignal } from '../../providers/checks/time-limits.ts';
+import { type AgentCommand, startAgent, writePrompt } from '../launch/agent-process.ts';
 import type { AgentDef } from '../types.ts';
-import { type AgentCommand, startAgent, writePrompt } from './agent-process.ts';
 import { AgentSink, attachAgentStreamHandlers } from './agent-sink.ts';
 import type { AgentEnding, AgentSigns } from './verdict.ts';
 

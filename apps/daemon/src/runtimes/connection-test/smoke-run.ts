@@ -13,9 +13,8 @@ import {
   applyAgentLaunchEnv,
   resolveAgentLaunch,
 } from '../launch/agent-launch.ts';
-import { spawnEnvForAgent } from '../launch/environment.ts';
+import { apiKeysOf, spawnEnvForAgent } from '../launch/environment.ts';
 import { getAgentDef } from '../registry.ts';
-import type { ProcessEnv } from '../types.ts';
 import { awaitAgent } from './await-agent.ts';
 import { codexExecutableGuidance } from './codex-paths.ts';
 import { type AgentVerdict, judgeAgentEnding } from './verdict.ts';
@@ -28,6 +27,9 @@ export interface AgentTestInput {
   agentCliEnv?: unknown;
   signal?: AbortSignal;
 }
+
+/** Claude Code would try a refused key for three minutes, far past the time limit. */
+const FEW_RETRIES = { CLAUDE_CODE_MAX_RETRIES: '2' };
 
 /** Starts the agent once with a prompt of a few words, in a folder that goes with the test. */
 export async function testAgentConnectionInternal(
@@ -51,14 +53,14 @@ export async function testAgentConnectionInternal(
   const path = launch.launchPath;
   if (!path) return result({ kind: 'agent_not_installed' });
 
-  const baseEnv = { ...process.env, ...def.env };
+  const baseEnv = { ...FEW_RETRIES, ...process.env, ...def.env };
   const env = applyAgentLaunchEnv(spawnEnvForAgent(def.id, baseEnv, configured), launch);
   const clean = redactionOf(...apiKeysOf(env));
   await using cleanUp = new AsyncDisposableStack();
   const cwd = await mkdtemp(join(tmpdir(), 'vx-conn-test-'));
   cleanUp.defer(() => removeFolder(cwd));
   try {
-    const args = def.buildArgs(SMOKE_PROMPT, [], [], { model, reasoning }, { cwd });
+    const args = def.buildArgs(SMOKE_PROMPT, [], [], { model, reasoning }, { cwd, configured });
     const login = await probeAgentAuthStatus(def.id, path, env);
     if (login?.status === 'missing') {
       return result({ kind: 'agent_auth_required', detail: login.message ?? cursorAuthGuidance() });
@@ -76,12 +78,6 @@ export async function testAgentConnectionInternal(
     return result({ kind: 'agent_spawn_failed', detail: clean(failureMessage(error)) });
   }
 }
-
-/** Agents may print the keys they were given. Short values are rather switches than keys. */
-const apiKeysOf = (env: ProcessEnv): string[] =>
-  Object.entries(env).flatMap(([name, value]) =>
-    value && value.length >= 8 && name.toUpperCase().endsWith('_API_KEY') ? [value] : [],
-  );
 
 function guidanceOf(agentId: string, launch: AgentLaunch): string {
   const { configuredOverridePath, pathResolvedPath, diagnostic } = launch;

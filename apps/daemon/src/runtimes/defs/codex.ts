@@ -31,11 +31,14 @@ export const codexAgentDef: AgentDef = {
   streamFormat: 'json-event-stream',
   eventParser: 'codex',
   buildArgs(_prompt, _imagePaths, extraAllowedDirs, options, context) {
+    const endpoint = context?.configured?.['OPENAI_BASE_URL'];
     const effort = clampCodexReasoning(options?.model, chosen(options?.reasoning));
     return [
       ...['exec', '--json', '--skip-git-repo-check', '--sandbox', 'workspace-write'],
       ...['-c', 'sandbox_workspace_write.network_access=true'],
       ...(disablesPlugins() ? ['--disable', 'plugins'] : []),
+      // Codex no longer reads the variable.
+      ...(endpoint ? ['-c', `openai_base_url=${JSON.stringify(endpoint)}`] : []),
       ...(context?.cwd ? ['-C', context.cwd] : []),
       ...eachWith('--add-dir', nonEmpty(extraAllowedDirs)),
       ...modelArguments(options),

@@ -129,3 +129,9 @@ test('Claude Code gets an Anthropic key only together with an endpoint', () => {
   });
   assert.deepEqual(spawnEnvForAgent('codex', key, 'no record'), key);
 });
+
+test('Codex uses the key of its settings, and its own login whatever key is around', () => {
+  const key = { OPENAI_API_KEY: 'k' };
+  assert.deepEqual(spawnEnvForAgent('codex', key), key);
+  assert.deepEqual(spawnEnvForAgent('codex', {}, key), { ...key, CODEX_API_KEY: 'k' });
+});

@@ -24,7 +24,11 @@ export function spawnEnvForAgent(
   baseEnv: ProcessEnv,
   configuredEnv?: unknown,
 ): ProcessEnv {
-  const env = { ...baseEnv, ...expandConfiguredEnv(configuredEnv) };
+  const configured = expandConfiguredEnv(configuredEnv);
+  const env = { ...baseEnv, ...configured };
+  // Codex takes a key from this variable alone. One that is merely around must not replace a login.
+  const codexKey = agentId === 'codex' && configured['OPENAI_API_KEY'];
+  if (codexKey) return { ...env, CODEX_API_KEY: codexKey };
   if (agentId !== 'claude' || namesAnthropicEndpoint(env)) return env;
   // Without an endpoint of its own, a key would take the place of the user's Claude login.
   return Object.fromEntries(
@@ -35,4 +39,10 @@ export function spawnEnvForAgent(
 const namesAnthropicEndpoint = (env: ProcessEnv) =>
   Object.entries(env).some(
     ([key, value]) => key.toUpperCase() === 'ANTHROPIC_BASE_URL' && Boolean(value?.trim()),
+  );
+
+/** Agents may print the keys they were given. Short values are rather switches than keys. */
+export const apiKeysOf = (env: ProcessEnv): string[] =>
+  Object.entries(env).flatMap(([name, value]) =>
+    value && value.length >= 8 && name.toUpperCase().endsWith('_API_KEY') ? [value] : [],
   );

@@ -80,6 +80,7 @@ test('whole messages, tool results and the closing record', () => {
   const events = read(
     { type: 'system', subtype: 'init', model: 'opus' },
     { type: 'system', subtype: 'status' },
+    { type: 'system', subtype: 'api_retry', attempt: 1, error: 'authentication_failed' },
     whole('m1', { type: 'text', text: 'Hello' }),
     { type: 'user', message: { content: results } },
     { type: 'result' },
@@ -87,6 +88,7 @@ test('whole messages, tool results and the closing record', () => {
   assert.deepEqual(events, [
     { type: 'status', label: 'initializing', model: 'opus', sessionId: null },
     { type: 'status', label: 'working' },
+    { type: 'status', label: 'retrying' },
     { type: 'text_delta', delta: 'Hello' },
     {
       type: 'tool_result',

@@ -52,6 +52,8 @@ function readRecord(stream: ClaudeStream, record: JsonRecord): void {
     });
   } else if (type === 'system' && subtype === 'status') {
     sink({ type: 'status', label: textOrNull(record['status']) ?? 'working' });
+  } else if (type === 'system' && subtype === 'api_retry') {
+    sink({ type: 'status', label: 'retrying' });
   } else if (type === 'stream_event' && isRecord(event)) {
     readStreamEvent(stream, event);
   } else if (type === 'assistant' && isRecord(message) && Array.isArray(message['content'])) {

@@ -59,9 +59,8 @@ export function handleCodexEvent(
   }
 }
 
-const isReconnectNotice = (message: string) =>
-  message.includes('Reconnecting...') &&
-  message.includes('timeout waiting for child process to exit');
+/** Codex tries again by itself; when it gives up, an error without this word follows. */
+const isReconnectNotice = (message: string) => message.includes('Reconnecting...');
 
 function emitFirstError(message: string, sink: AgentEventSink, state: CodexState): void {
   if (state.codexErrorEmitted) return;

@@ -18,6 +18,7 @@ test('Copilot: streamed text, tool calls and the outcome', () => {
     { type: 'tool.execution_start', data: { toolCallId: 'c1' } },
     complete({ result: { content: 'short', detailedContent: 'long' } }),
     complete({ success: false }),
+    { type: 'session.error', data: { errorType: 'authentication', message: 'HTTP 401' } },
     [],
     { type: 'result', exitCode: 0, usage: { sessionDurationMs: 4200 } },
     { type: 'result', success: false, exitCode: 1 },
@@ -29,6 +30,7 @@ test('Copilot: streamed text, tool calls and the outcome', () => {
     { type: 'tool_use', id: 'c1', name: null, input: null },
     { type: 'tool_result', toolUseId: 'c1', content: 'short', isError: false },
     { type: 'tool_result', toolUseId: 'c1', content: '', isError: true },
+    { type: 'error', message: 'HTTP 401' },
     {
       type: 'usage',
       usage: { sessionDurationMs: 4200 },

@@ -47,6 +47,11 @@ function readRecord(record: Record<string, unknown>, sink: AgentEventSink): void
         isError: data['success'] === false,
       });
       break;
+    case 'session.error': {
+      const message = textOf(data['message']);
+      if (message) sink({ type: 'error', message });
+      break;
+    }
     case 'result': {
       const usage = recordOrNull(record['usage']);
       const completed = record['success'] === true || record['exitCode'] === 0;

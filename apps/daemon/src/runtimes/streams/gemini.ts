@@ -1,5 +1,6 @@
 import { isRecord } from '@vantrel/platform/records';
 import type { AgentEventSink } from '../types.ts';
+import { extractErrorMessage } from './error-message.ts';
 import { optionalNumber, optionalText, present, usageCounters } from './fields.ts';
 
 export function handleGeminiEvent(record: Record<string, unknown>, sink: AgentEventSink): boolean {
@@ -20,6 +21,9 @@ export function handleGeminiEvent(record: Record<string, unknown>, sink: AgentEv
       cached_read_tokens: 'cached',
     });
     sink(present({ type: 'usage', usage, durationMs: optionalNumber(stats['duration_ms']) }));
+    if (record['status'] === 'error') {
+      sink({ type: 'error', message: extractErrorMessage(record['error'], 'Gemini CLI error') });
+    }
     return true;
   }
   return false;

@@ -49,7 +49,11 @@ const codexResult = (isError: boolean): AgentEvent => ({
   content: '',
   isError,
 });
-const reconnect = 'Reconnecting... 2/5 (timeout waiting for child process to exit)';
+const reconnects = [
+  'Reconnecting... 2/5 (timeout waiting for child process to exit)',
+  'Reconnecting... 1/5 (unexpected status 503 Service Unavailable: overloaded)',
+  'Reconnecting... waiting for network (Connection failed: error sending request)',
+];
 const nested = JSON.stringify({ error: { message: 'model not found' } });
 
 const cases: { name: string; kind: string; records: unknown[]; events: AgentEvent[] }[] = [
@@ -83,19 +87,22 @@ const cases: { name: string; kind: string; records: unknown[]; events: AgentEven
     ],
   },
   {
-    name: 'the echoed prompt is raw, the answer is text, statistics are usage',
+    name: 'the echoed prompt is raw, the answer is text, statistics are usage, a failure is told',
     kind: 'gemini',
     records: [
       { type: 'init' },
       { type: 'message', role: 'user', content: 'hi' },
       { type: 'message', role: 'assistant', content: 'Hello' },
       { type: 'result', stats: { duration_ms: 9 } },
+      { type: 'result', status: 'error', error: { message: 'key not valid' }, stats: {} },
     ],
     events: [
       { type: 'status', label: 'initializing' },
       raw({ type: 'message', role: 'user', content: 'hi' }),
       text('Hello'),
       { type: 'usage', usage: {}, durationMs: 9 },
+      { type: 'usage', usage: {} },
+      { type: 'error', message: 'key not valid' },
     ],
   },
   {
@@ -137,13 +144,13 @@ const cases: { name: string; kind: string; records: unknown[]; events: AgentEven
     name: 'reconnecting is no error, and only the first error counts',
     kind: 'codex',
     records: [
-      { type: 'error', message: reconnect },
+      ...reconnects.map((message) => ({ type: 'error', message })),
       { type: 'error', message: nested },
       { type: 'turn.failed', error: { message: 'again' } },
       { type: 'item.completed', item: { type: 'reasoning' } },
     ],
     events: [
-      { type: 'status', label: reconnect },
+      ...reconnects.map((label): AgentEvent => ({ type: 'status', label })),
       { type: 'error', message: 'model not found' },
       raw({ type: 'item.completed', item: { type: 'reasoning' } }),
     ],

@@ -9,7 +9,21 @@ const assistant = (content: unknown, error?: unknown) => ({
   error,
 });
 const thinking = { type: 'thinking', thinking: 'hm' };
+const loggedOut = {
+  type: 'result',
+  is_error: true,
+  stop_reason: 'stop_sequence',
+  result: 'Not logged in',
+};
 const tooMany = { type: 'result', is_error: true, stop_reason: 'max_turns' };
+
+const failedUsage = {
+  type: 'usage' as const,
+  usage: null,
+  costUsd: null,
+  durationMs: null,
+  isError: true,
+};
 
 const cases: { name: string; records: unknown[]; events: AgentEvent[] }[] = [
   {
@@ -32,18 +46,13 @@ const cases: { name: string; records: unknown[]; events: AgentEvent[] }[] = [
     ],
   },
   {
-    name: 'a failed result gives usage, then the error',
-    records: [tooMany],
+    name: 'a failed result gives usage, then the error in its own words',
+    records: [tooMany, loggedOut],
     events: [
-      {
-        type: 'usage',
-        usage: null,
-        costUsd: null,
-        durationMs: null,
-        stopReason: 'max_turns',
-        isError: true,
-      },
+      { ...failedUsage, stopReason: 'max_turns' },
       { type: 'error', message: 'Qoder run failed: max_turns', raw: JSON.stringify(tooMany) },
+      { ...failedUsage, stopReason: 'stop_sequence' },
+      { type: 'error', message: 'Not logged in', raw: JSON.stringify(loggedOut) },
     ],
   },
   {

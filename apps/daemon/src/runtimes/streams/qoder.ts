@@ -107,7 +107,8 @@ function messageFromResult(record: JsonRecord): string {
   const message =
     textOf(error) ??
     (isRecord(error) ? textOf(error['message']) : undefined) ??
-    textOf(record['message']);
+    textOf(record['message']) ??
+    textOf(record['result']);
   if (message) return message;
   const stopReason = textOf(record['stop_reason']);
   return stopReason ? `Qoder run failed: ${stopReason}` : 'Qoder run failed';

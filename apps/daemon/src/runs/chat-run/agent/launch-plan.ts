@@ -65,7 +65,13 @@ export function planLaunch(facts: LaunchFacts): LaunchPlan | Refused {
   const cwd = workspace.cwd ?? paths.PROJECT_ROOT;
   const model = chooseModel(def, request.model);
   const reasoning = chooseReasoning(def, request.reasoning);
-  const args = def.buildArgs(prompt, images, facts.readableFolders, { model, reasoning }, { cwd });
+  const args = def.buildArgs(
+    prompt,
+    images,
+    facts.readableFolders,
+    { model, reasoning },
+    { cwd, configured },
+  );
   const lineBudget =
     checkWindowsCmdShimCommandLineBudget(def, launch.launchPath, args) ??
     checkWindowsDirectExeCommandLineBudget(def, launch.launchPath, args);

@@ -1,11 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { createCommandInvocation } from '@vantrel/platform/command-invocation';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { endWithProcess } from '@vantrel/platform/processes';
+import { startAgent, writePrompt } from '../../../runtimes/launch/agent-process.ts';
 import { isStopped } from '../../run-record.ts';
 import { type Refused, refuse, reportFailure } from '../failure.ts';
 import type { ChatRunServices } from '../services.ts';
-import type { LaunchPlan } from './launch-plan.ts';
 import { type AgentTurn, superviseAgent } from './supervise.ts';
 
 /** Starts the agent and hands it its prompt. A run that was stopped meanwhile starts nothing. */
@@ -16,7 +14,7 @@ export function launchAgent(services: ChatRunServices, turn: AgentTurn): Refused
   run.status = 'running';
   runs.emit(run, 'start', startFacts(turn));
   try {
-    run.child = spawnAgent(plan);
+    run.child = startAgent(plan.def, { ...plan, path: plan.launchPath });
   } catch (error) {
     return refuse('AGENT_EXECUTION_FAILED', `spawn failed: ${failureMessage(error)}`);
   }
@@ -41,27 +39,3 @@ const startFacts = ({ run, plan, lease }: AgentTurn) => ({
   reasoning: plan.reasoning,
   toolTokenExpiresAt: lease.grant?.expiresAt ?? null,
 });
-
-function spawnAgent({ def, launchPath, args, env, cwd }: LaunchPlan): ChildProcess {
-  const invocation = createCommandInvocation({ command: launchPath, args, env });
-  const readsInput = def.promptViaStdin || def.streamFormat === 'acp-json-rpc';
-  return spawn(invocation.command, invocation.args, {
-    cwd,
-    env,
-    stdio: [readsInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
-    windowsHide: true,
-    windowsVerbatimArguments: invocation.windowsVerbatimArguments,
-  });
-}
-
-function writePrompt(
-  { stdin }: ChildProcess,
-  prompt: string,
-  onFailure: (message: string) => void,
-): void {
-  stdin?.on('error', (error: NodeJS.ErrnoException) => {
-    // An agent that ends without reading on tells why by its exit.
-    if (error.code !== 'EPIPE') onFailure(`stdin: ${error.message}`);
-  });
-  stdin?.end(prompt);
-}

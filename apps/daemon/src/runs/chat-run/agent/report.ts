@@ -1,4 +1,5 @@
 import type { AgentEvent } from '@vantrel/contracts/agent-events';
+import type { Redaction } from '../../../providers/checks/parsed-reply.ts';
 import {
   classifyAgentAuthFailure,
   cursorAuthGuidance,
@@ -49,12 +50,20 @@ export class AgentReport implements LastSigns {
   readonly #run: RunRecord;
   readonly #def: AgentDef;
   readonly #watchdog: InactivityWatchdog;
+  readonly #clean: Redaction;
 
-  constructor(runs: ChatRunService, run: RunRecord, def: AgentDef, watchdog: InactivityWatchdog) {
+  constructor(
+    runs: ChatRunService,
+    run: RunRecord,
+    def: AgentDef,
+    watchdog: InactivityWatchdog,
+    clean: Redaction,
+  ) {
     this.#runs = runs;
     this.#run = run;
     this.#def = def;
     this.#watchdog = watchdog;
+    this.#clean = clean;
   }
 
   /** True for an agent that should have said something and didn't. */
@@ -71,7 +80,7 @@ export class AgentReport implements LastSigns {
   stderr(text: string): void {
     this.#watchdog.noteActivity();
     this.stderrTail = (this.stderrTail + text).slice(-TAIL_CHARS);
-    this.#runs.emit(this.#run, 'stderr', { chunk: text });
+    this.#runs.emit(this.#run, 'stderr', { chunk: this.#clean(text) });
   }
 
   /** The answer of an agent that prints plain text. */
@@ -84,6 +93,10 @@ export class AgentReport implements LastSigns {
     if (event.type === 'error' && FORMATS_JUDGED_BY_EVENTS.has(this.#def.streamFormat)) {
       // What an agent complains of once it is told to stop is no failure.
       if (!isStopped(this.#run)) this.#fail(event.message || 'Agent stream error', event.raw);
+    } else if (event.type === 'error') {
+      this.payload({ ...event, message: this.#clean(event.message) });
+    } else if (event.type === 'status') {
+      this.payload({ ...event, label: this.#clean(event.label) });
     } else {
       if (event.type === 'text_delta') this.#noteAnswer(event.delta);
       this.payload(event);
@@ -104,7 +117,7 @@ export class AgentReport implements LastSigns {
       this.#fail(message || 'Pi session error');
     } else {
       this.#watchdog.noteActivity();
-      this.#runs.emit(this.#run, 'error', { message });
+      this.#runs.emit(this.#run, 'error', { message: this.#clean(message) });
     }
   }
 
@@ -122,8 +135,10 @@ export class AgentReport implements LastSigns {
         ? { code: 'AGENT_AUTH_REQUIRED', message: cursorAuthGuidance(), retryable: true }
         : {
             code: 'AGENT_EXECUTION_FAILED',
-            message,
-            ...(raw !== undefined && { details: { raw } }),
+            message: this.#clean(message),
+            ...(raw !== undefined && {
+              details: { raw: typeof raw === 'string' ? this.#clean(raw) : raw },
+            }),
             retryable: false,
           },
     );

@@ -1,5 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
-import { closeOutputAfterExit, signalChild } from '../../child-exit.ts';
+import { redactionOf } from '../../../providers/checks/parsed-reply.ts';
+import { apiKeysOf } from '../../../runtimes/launch/environment.ts';
+import { signalChild } from '../../child-exit.ts';
 import { isStopped, type RunRecord } from '../../run-record.ts';
 import type { ChatRequest } from '../chat-request.ts';
 import { reportFailure } from '../failure.ts';
@@ -39,7 +41,13 @@ export function superviseAgent(
     run.acpSession?.abort();
     stopStalled(child);
   });
-  const report = new AgentReport(runs, run, plan.def, watchdog);
+  const report = new AgentReport(
+    runs,
+    run,
+    plan.def,
+    watchdog,
+    redactionOf(...apiKeysOf(plan.env)),
+  );
   lease.hold(watchdog.stop);
   if (lease.grant) {
     sinks.activeChatAgentEventSinks.set(run.id, (payload) => report.payload(payload));
@@ -58,7 +66,6 @@ export function superviseAgent(
     output?.feed(text);
   });
   child.stderr?.setEncoding('utf8').on('data', (text: string) => report.stderr(text));
-  closeOutputAfterExit(child);
   child.on('close', (code, signal) => {
     output?.flush();
     lease.release();

@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { createCommandInvocation } from '@vantrel/platform/command-invocation';
+import { spawnTree } from '@vantrel/platform/process-tree';
 import { isRecord } from '@vantrel/platform/records';
 import { DEFAULT_MODEL_OPTION, type ModelOption, type ProcessEnv } from '../../types.ts';
 import { stopAgent } from '../stop-agent.ts';
@@ -32,7 +33,7 @@ export interface AcpModelDetectionOptions {
 export async function detectAcpModels(options: AcpModelDetectionOptions): Promise<ModelOption[]> {
   const { bin, args, cwd = process.cwd(), env = process.env } = options;
   const invocation = createCommandInvocation({ command: bin, args: [...args], env });
-  const child = spawn(invocation.command, invocation.args, {
+  const child = spawnTree(invocation.command, invocation.args, {
     cwd,
     env: { ...env },
     stdio: 'pipe',
@@ -41,7 +42,7 @@ export async function detectAcpModels(options: AcpModelDetectionOptions): Promis
   try {
     return await offeredModels(child, cwd, options);
   } finally {
-    child.stdin.end();
+    child.stdin?.end();
     // Nobody waits for an agent that is slow to end.
     void stopAgent(child);
   }

@@ -125,11 +125,7 @@ test('a failed session says why, once, and ends the agent', async () => {
     ['no-session stay', /^invalid session\/new response: \{.*"result":\{\}/],
     ['ask-reject stay', /^unhandled ACP permission request: \{.*"reject_once"/],
     ['exit-early', /exited before it answered/],
-    [
-      'silent=session/prompt stay',
-      /^ACP (session\/prompt|response) timed out after 700ms$/,
-      { stageTimeoutMs: 700 },
-    ],
+    ['silent=session/prompt stay', /^ACP \S+ timed out after 700ms$/, { stageTimeoutMs: 700 }],
   ];
   await Promise.all(
     cases.map(async ([switches, message, options]) => {

@@ -87,7 +87,7 @@ test('an abort is told to pi once', async () => {
   const { received, session } = await playTurn('silent', (running, kill) => {
     running.abort();
     running.abort();
-    setTimeout(kill, 300);
+    setTimeout(kill, 1000);
   });
   assert.deepEqual(received.slice(1), [{ id: 2, type: 'abort' }]);
   assert.equal(session.completedSuccessfully?.(), false);

@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { createCommandInvocation } from '@vantrel/platform/command-invocation';
+import { spawnTree } from '@vantrel/platform/process-tree';
 import type { AgentDef, ProcessEnv } from '../types.ts';
 
 export interface AgentCommand {
@@ -15,7 +16,7 @@ export function startAgent(
 ): ChildProcess {
   const invocation = createCommandInvocation({ command: path, args, env });
   const readsInput = promptViaStdin || streamFormat === 'acp-json-rpc';
-  const child = spawn(invocation.command, invocation.args, {
+  const child = spawnTree(invocation.command, invocation.args, {
     cwd,
     env,
     stdio: [readsInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
