@@ -36,17 +36,18 @@ test('traces lose secrets and personal data, and keep what only looks like them'
   assert.equal(redactSecrets(undefined), undefined);
 });
 
-test('provider texts lose keys in headers and queries, and exact secrets', () => {
-  assert.equal(
-    redactSecrets2(`bearer ${KEY}, X-API-Key=abc; /m?key=abc&b=1 "s3cret-long" s3cret`, [
-      's3cret',
-      '',
-      undefined,
-      's3cret-long',
-    ]),
-    'Bearer [REDACTED], X-API-Key: [REDACTED]; /m?key=[REDACTED]&b=1 "[REDACTED]" [REDACTED]',
-  );
-  assert.equal(redactSecrets2(undefined), '');
+test('provider texts lose keys in headers and queries, and exact secrets whole', () => {
+  const cases: [text: unknown, secrets: unknown[], cleaned: string][] = [
+    [`bearer ${KEY}, X-API-Key=abc; a`, [], 'Bearer [REDACTED], X-API-Key: [REDACTED]; a'],
+    ['/m?key=abc&b=1', [], '/m?key=[REDACTED]&b=1'],
+    ['"s3cret-long" s3cret', ['s3cret', '', undefined, 's3cret-long'], '"[REDACTED]" [REDACTED]'],
+    ['Bearer ab~c:d refused', ['ab~c:d'], 'Bearer [REDACTED] refused'],
+    ['{"key": "abc"}', [' abc\n', ' '], '{"key": "[REDACTED]"}'],
+    [undefined, [], ''],
+  ];
+  for (const [text, secrets, cleaned] of cases) {
+    assert.equal(redactSecrets2(text, secrets), cleaned);
+  }
 });
 
 test('long texts take linear time', () => {

@@ -5,17 +5,22 @@ const MARKER = '[REDACTED]';
  * every exact secret given. Redact first and shorten afterwards: a key that was cut in two is no
  * longer recognised.
  */
-export function redactSecrets2(text: unknown, secrets: readonly unknown[] = []): string {
+export function redactSecrets2(text: unknown, secrets?: readonly unknown[]): string {
   if (typeof text !== 'string') return '';
-  const exact = secrets.filter((secret) => typeof secret === 'string' && secret !== '');
-  // A secret that begins with another one goes first, or its rest would stay.
-  return exact
-    .toSorted((left, right) => String(right).length - String(left).length)
-    .reduce<string>(
-      (cleaned, secret) => cleaned.replaceAll(String(secret), MARKER),
-      text
-        .replace(/Bearer\s+[\w.+/=-]+/gi, `Bearer ${MARKER}`)
-        .replace(/(x-api-key|api-key|x-goog-api-key)\s*[:=]\s*[^\s,;"']+/gi, `$1: ${MARKER}`)
-        .replace(/([?&]key=)[^&\s]+/gi, `$1${MARKER}`),
-    );
+  // The rules below may take only the first part of an unusual key.
+  return withoutSecrets(text, secrets)
+    .replace(/Bearer\s+[\w.+/=-]+/gi, `Bearer ${MARKER}`)
+    .replace(/(x-api-key|api-key|x-goog-api-key)\s*[:=]\s*[^\s,;"']+/gi, `$1: ${MARKER}`)
+    .replace(/([?&]key=)[^&\s]+/gi, `$1${MARKER}`);
+}
+
+/** Hides these secrets alone. A key that was given with blanks around it is sent without them. */
+export function withoutSecrets(text: string, secrets: readonly unknown[] = []): string {
+  return (
+    secrets
+      .flatMap((secret) => (typeof secret === 'string' && secret.trim()) || [])
+      // A secret that begins with another one goes first, or its rest would stay.
+      .toSorted((left, right) => right.length - left.length)
+      .reduce((cleaned, secret) => cleaned.replaceAll(secret, MARKER), text)
+  );
 }

@@ -1,6 +1,6 @@
 import { validateBaseUrl } from '@vantrel/contracts/base-url';
 import { ENDPOINTS } from '@vantrel/platform/endpoints';
-import type { Express, Request, Response } from 'express';
+import type { Request, Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import type { ProviderProtocol } from './protocols.ts';
 import { readProxyChat, rejectProxyPluginContext } from './proxy/chat-request.ts';
@@ -11,7 +11,7 @@ import { registerConnectionTestRoutes } from './test-routes.ts';
 type ChatContext = Pick<RouteContext, 'agents' | 'http'>;
 
 /** What reaches a model provider without a coding agent: its tests, its models, a plain chat. */
-export function registerChatRoutes(app: Express, context: ChatContext): void {
+export function registerChatRoutes(app: Router, context: ChatContext): void {
   registerConnectionTestRoutes(app, context);
   const relay = (protocol: ProviderProtocol, defaultBaseUrl?: string) =>
     app.post(`/api/proxy/${protocol}/stream`, (request, response) =>

@@ -1,6 +1,6 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import type { Express, Response } from 'express';
+import type { Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { chooseReasoning } from '../runtimes/model-cache.ts';
 import { type ConnectionTestResult, elapsedSince } from './checks/result.ts';
@@ -13,7 +13,7 @@ type Body = Record<string, unknown>;
 type Check = (body: Body, signal: AbortSignal) => Promise<ConnectionTestResult> | string;
 
 /** The checks of the Settings. One that finds a fault is answered like one that passes. */
-export function registerConnectionTestRoutes(app: Express, { agents, http }: TestContext): void {
+export function registerConnectionTestRoutes(app: Router, { agents, http }: TestContext): void {
   const answer = async (
     response: Response,
     body: Body,

@@ -61,6 +61,7 @@ test('every provider says the same in its own way', async () => {
       '{"message":{"content":"a"}}\n\noops\n{"message":{"content":"b"}}\n{"done":true}',
       ['a', 'b', '.'],
     ],
+    ['ollama', '{"error":"out of memory"}\n', ['! Ollama error: out of memory']],
   ];
   for (const [protocol, text, events] of cases) {
     assert.deepEqual(await relayed(protocol, text), events);

@@ -59,7 +59,8 @@ export function googleEvents({ data }: SseFrame): RelayEvent[] {
 
 export function ollamaEvents(reply: unknown): RelayEvent[] {
   const { done, message } = recordOf(reply);
-  return done === true ? [END] : deltas(recordOf(message)['content']);
+  if (done === true) return [END];
+  return streamError(reply, 'Ollama error') ?? deltas(recordOf(message)['content']);
 }
 
 function deltas(text: unknown): RelayEvent[] {

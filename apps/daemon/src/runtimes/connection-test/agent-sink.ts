@@ -7,10 +7,11 @@ import { createAgentOutput } from '../streams/agent-output.ts';
 import type { AgentDef, AgentSessionHandle } from '../types.ts';
 
 /** Far more than is ever shown: a key in it must still be whole when secrets are taken out. */
-const TAIL_CHARS = 16_384;
+const KEPT_CHARS = 16_384;
 
 /** Gathers what an agent says during its test. */
 export class AgentSink {
+  /** How the answer begins. */
   text = '';
   stderrTail = '';
   /** Of plain agents and Claude Code, whose failures are explained by it. */
@@ -26,19 +27,23 @@ export class AgentSink {
   ): void => {
     if (channel === 'error') this.fail(data.message);
     else if (data.type === 'error') this.fail(data.message);
-    else if (data.type === 'text_delta') this.text += data.delta;
+    else if (data.type === 'text_delta') this.appendText(data.delta);
   };
 
   fail(message: string): void {
     this.#onError(message || 'agent stream error');
   }
 
+  appendText(text: string): void {
+    this.text += text.slice(0, KEPT_CHARS - this.text.length);
+  }
+
   appendRawStdout(chunk: string): void {
-    this.rawStdoutTail = (this.rawStdoutTail + chunk).slice(-TAIL_CHARS);
+    this.rawStdoutTail = (this.rawStdoutTail + chunk).slice(-KEPT_CHARS);
   }
 
   appendStderr(chunk: string): void {
-    this.stderrTail = (this.stderrTail + chunk).slice(-TAIL_CHARS);
+    this.stderrTail = (this.stderrTail + chunk).slice(-KEPT_CHARS);
   }
 }
 
@@ -62,7 +67,7 @@ export function attachAgentStreamHandlers(
   child.stdout?.setEncoding('utf8').on('data', (chunk: string) => {
     if (!output || def.streamFormat === 'claude-stream-json') sink.appendRawStdout(chunk);
     if (output) output.feed(chunk);
-    else sink.text += chunk;
+    else sink.appendText(chunk);
   });
   child.on('close', () => output?.flush());
   return undefined;

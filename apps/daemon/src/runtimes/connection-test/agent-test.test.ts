@@ -3,9 +3,11 @@ import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
+import { setTimeout as delay } from 'node:timers/promises';
+import { waitForProcessExit } from '@vantrel/platform/processes';
 import type { ConnectionTestResult } from '../../providers/checks/result.ts';
 import { startTestDaemon, type TestDaemon } from '../../testing/daemon.ts';
-import { type FakeAgent, installFakeAgents } from '../../testing/fake-agents.ts';
+import { type FakeAgent, installFakeAgents, nextFakeAgentRun } from '../../testing/fake-agents.ts';
 import { testAgentConnection } from './agent-test.ts';
 
 const KEY = 'secret-0123456789';
@@ -132,6 +134,22 @@ test('a client that leaves ends the agent', async () => {
   await assert.rejects(asked);
   while (!daemon.log.some((line) => line.includes('OpenCode → aborted'))) {
     assert(performance.now() - started < 3000, daemon.log.join('\n'));
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    await delay(20);
   }
+});
+
+test('a daemon that ends takes the agent it tests along', async () => {
+  const bin = path.join(folder, 'stubborn');
+  const record = path.join(folder, 'record');
+  const env = { FAKE_AGENT_IGNORE_SIGTERM: '1', FAKE_AGENT_RECORD: record };
+  await installFakeAgents(bin, { opencode: { script: 'hanging', env } });
+  const ending = await startTestDaemon({ path: [bin], env: { TMPDIR: temporary } });
+  const body = { mode: 'agent', agentId: 'opencode' };
+  const asked = assert.rejects(ending.api('POST', '/api/test/connection', body));
+  const { pid } = await nextFakeAgentRun(record);
+  ending.child.kill();
+  await delay(150); // A second signal ends it at once, unless it's the first one passed on.
+  await ending.stop();
+  await asked;
+  assert(await waitForProcessExit(pid, 10_000));
 });

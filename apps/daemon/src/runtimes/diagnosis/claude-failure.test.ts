@@ -44,14 +44,15 @@ test('what it cannot explain stays unexplained', () => {
 
 test('the detail shows the end of the output and the profile, but no secret and no endpoint', () => {
   const key = `sk-ant-${'a1'.repeat(20)}`;
-  const output = `${'early '.repeat(60)}\n401   for\n${key} at last`;
-  const { detail = '' } = diagnose(output, { ...CUSTOM_ENDPOINT, ...PROFILE }) ?? {};
-  assert.match(detail, /401 for \[REDACTED:sk_key\] at last Effective/);
+  const given = { ANTHROPIC_API_KEY: 'odd~key:1' };
+  const output = `${'early '.repeat(60)}\n401   for\n${key} odd~key:1 at last`;
+  const { detail = '' } = diagnose(output, { ...CUSTOM_ENDPOINT, ...PROFILE, ...given }) ?? {};
+  assert.match(detail, /401 for \[REDACTED:sk_key\] \[REDACTED\] at last Effective/);
   assert.match(
     detail,
     /Effective CLAUDE_CONFIG_DIR: \/home\/me\/work-profile\. ANTHROPIC_BASE_URL/,
   );
   assert.ok(!detail.includes(key));
   assert.ok(!detail.includes('proxy.example'));
-  assert.equal(detail.match(/early/g)?.length, 34);
+  assert.equal(detail.match(/early/g)?.length, 32);
 });

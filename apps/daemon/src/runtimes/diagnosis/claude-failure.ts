@@ -1,4 +1,6 @@
 import { redactSecrets } from '@vantrel/platform/redaction';
+import { withoutSecrets } from '@vantrel/platform/secret-redaction';
+import { apiKeysOf } from '../launch/environment.ts';
 import type { ProcessEnv } from '../types.ts';
 
 export interface FailedAgentProcess {
@@ -55,10 +57,8 @@ export function withContext(
   detail: string,
   failed: FailedAgentProcess,
 ): FailureDiagnosis {
-  const summary = redactSecrets(outputOf(failed))
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(-OUTPUT_SUMMARY_CHARS);
+  const output = withoutSecrets(outputOf(failed), apiKeysOf(failed.env));
+  const summary = redactSecrets(output).replace(/\s+/g, ' ').trim().slice(-OUTPUT_SUMMARY_CHARS);
   const profile = envValue(failed.env, 'CLAUDE_CONFIG_DIR');
   const parts = [
     message,

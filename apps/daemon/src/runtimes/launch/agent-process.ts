@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { createCommandInvocation } from '@vantrel/platform/command-invocation';
 import { spawnTree } from '@vantrel/platform/process-tree';
+import { endWithProcess } from '@vantrel/platform/processes';
 import type { AgentDef, ProcessEnv } from '../types.ts';
 
 export interface AgentCommand {
@@ -10,8 +11,9 @@ export interface AgentCommand {
   cwd: string;
 }
 
+/** Starts an agent program, which ends with the daemon at the latest. */
 export function startAgent(
-  { promptViaStdin, streamFormat }: AgentDef,
+  { promptViaStdin, streamFormat }: Pick<AgentDef, 'promptViaStdin' | 'streamFormat'>,
   { path, args, env, cwd }: AgentCommand,
 ): ChildProcess {
   const invocation = createCommandInvocation({ command: path, args, env });
@@ -23,6 +25,7 @@ export function startAgent(
     windowsHide: true,
     windowsVerbatimArguments: invocation.windowsVerbatimArguments,
   });
+  endWithProcess(child);
   closeOutputAfterExit(child);
   return child;
 }

@@ -42,7 +42,7 @@ const namesAnthropicEndpoint = (env: ProcessEnv) =>
   );
 
 /** Agents may print the keys they were given. Short values are rather switches than keys. */
-export const apiKeysOf = (env: ProcessEnv): string[] =>
+export const apiKeysOf = (env: ProcessEnv = {}): string[] =>
   Object.entries(env).flatMap(([name, value]) =>
     value && value.length >= 8 && name.toUpperCase().endsWith('_API_KEY') ? [value] : [],
   );

@@ -40,7 +40,7 @@ export async function execAgentFile(
   args: readonly string[],
   { env = process.env, timeoutMs, maxOutputBytes = 1024 * 1024 }: ExecAgentOptions,
 ): Promise<{ stdout: string; stderr: string }> {
-  const invocation = createCommandInvocation({ command, args: [...args], env });
+  const invocation = createCommandInvocation({ command, args, env });
   const running = runCommand(invocation.command, invocation.args, {
     env,
     timeoutMs,

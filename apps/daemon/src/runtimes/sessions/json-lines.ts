@@ -1,20 +1,14 @@
 import type { Readable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
-import { createLineReader } from '../streams/lines.ts';
+import { createJsonLineReader } from '../streams/lines.ts';
 import type { AgentOutput } from '../types.ts';
 
 /** Hands over every line that is JSON, parsed, with the trimmed line itself. */
-export function createJsonLineStream(
+export const createJsonLineStream = (
   onMessage: (message: unknown, line: string) => void,
-): AgentOutput {
-  return createLineReader((line) => {
-    try {
-      onMessage(JSON.parse(line), line);
-    } catch {
-      // Agents print log lines between their messages, and one odd message must not end the turn.
-    }
-  });
-}
+): AgentOutput =>
+  // Agents print log lines between their messages, and one odd message must not end the turn.
+  createJsonLineReader(onMessage, () => {});
 
 /** Feeds a process's standard output to a reader, decoding bytes as UTF-8. */
 export function feedFrom(stdout: Readable, output: AgentOutput): void {

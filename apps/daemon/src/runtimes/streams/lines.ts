@@ -22,19 +22,16 @@ export function createLineReader(onLine: (line: string) => void): AgentOutput {
   };
 }
 
-/** Reads one JSON value a line; a line that doesn't parse goes to `onOther`. */
+/** Reads one JSON value a line; a line that can't be read goes to `onOther`. */
 export function createJsonLineReader(
   onValue: (value: unknown, line: string) => void,
   onOther: (line: string) => void,
 ): AgentOutput {
   return createLineReader((line) => {
-    let value: unknown;
     try {
-      value = JSON.parse(line);
+      onValue(JSON.parse(line), line);
     } catch {
       onOther(line);
-      return;
     }
-    onValue(value, line);
   });
 }

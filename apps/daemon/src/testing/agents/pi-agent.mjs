@@ -7,6 +7,8 @@
 //   reject          rejects the prompt
 //   silent          takes the prompt and says nothing more
 //   empty           ends its turn without an answer
+//   refused         is refused by its model's provider
+//   retry           tries again after that, with success
 //   stay            runs on after its input has closed
 import { appendFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
@@ -26,6 +28,16 @@ if (process.env.FAKE_AGENT_IGNORE_SIGTERM === '1') process.on('SIGTERM', () => {
 const said = (assistantMessageEvent) => ({ type: 'message_update', assistantMessageEvent });
 
 function answer() {
+  if (switches.delete('refused')) {
+    print({
+      type: 'agent_end',
+      messages: [{ stopReason: 'error', errorMessage: '401 wrong key' }],
+    });
+    if (!switches.has('retry')) return;
+    print({ type: 'auto_retry_start' });
+    setTimeout(answer, 1200);
+    return;
+  }
   if (!switches.has('empty')) {
     const call = { toolCallId: 'call-1', toolName: 'bash' };
     print(

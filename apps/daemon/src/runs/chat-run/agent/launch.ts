@@ -1,5 +1,4 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { endWithProcess } from '@vantrel/platform/processes';
 import { startAgent, writePrompt } from '../../../runtimes/launch/agent-process.ts';
 import { isStopped } from '../../run-record.ts';
 import { type Refused, refuse, reportFailure } from '../failure.ts';
@@ -18,7 +17,6 @@ export function launchAgent(services: ChatRunServices, turn: AgentTurn): Refused
   } catch (error) {
     return refuse('AGENT_EXECUTION_FAILED', `spawn failed: ${failureMessage(error)}`);
   }
-  endWithProcess(run.child);
   superviseAgent(services, turn, run.child);
   if (plan.def.promptViaStdin && plan.def.streamFormat !== 'pi-rpc') {
     writePrompt(run.child, plan.prompt, (message) =>

@@ -93,10 +93,8 @@ export class AgentReport implements LastSigns {
     if (event.type === 'error' && FORMATS_JUDGED_BY_EVENTS.has(this.#def.streamFormat)) {
       // What an agent complains of once it is told to stop is no failure.
       if (!isStopped(this.#run)) this.#fail(event.message || 'Agent stream error', event.raw);
-    } else if (event.type === 'error') {
-      this.payload({ ...event, message: this.#clean(event.message) });
-    } else if (event.type === 'status') {
-      this.payload({ ...event, label: this.#clean(event.label) });
+    } else if (event.type === 'error' || event.type === 'status') {
+      this.payload(this.#withoutKeys(event));
     } else {
       if (event.type === 'text_delta') this.#noteAnswer(event.delta);
       this.payload(event);
@@ -137,10 +135,17 @@ export class AgentReport implements LastSigns {
             code: 'AGENT_EXECUTION_FAILED',
             message: this.#clean(message),
             ...(raw !== undefined && {
-              details: { raw: typeof raw === 'string' ? this.#clean(raw) : raw },
+              details: { raw: this.#withoutKeys(raw) },
             }),
             retryable: false,
           },
+    );
+  }
+
+  /** An agent's complaint may repeat the key it was given, in any text of its record. */
+  #withoutKeys<T>(value: T): T {
+    return JSON.parse(JSON.stringify(value), (_name, part: unknown) =>
+      typeof part === 'string' ? this.#clean(part) : part,
     );
   }
 

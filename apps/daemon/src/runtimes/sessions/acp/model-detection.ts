@@ -1,7 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
-import { createCommandInvocation } from '@vantrel/platform/command-invocation';
-import { spawnTree } from '@vantrel/platform/process-tree';
 import { isRecord } from '@vantrel/platform/records';
+import { startAgent } from '../../launch/agent-process.ts';
 import { DEFAULT_MODEL_OPTION, type ModelOption, type ProcessEnv } from '../../types.ts';
 import { stopAgent } from '../stop-agent.ts';
 import {
@@ -32,13 +31,7 @@ export interface AcpModelDetectionOptions {
 /** Opens a throwaway session to learn which models an agent offers, and ends its process. */
 export async function detectAcpModels(options: AcpModelDetectionOptions): Promise<ModelOption[]> {
   const { bin, args, cwd = process.cwd(), env = process.env } = options;
-  const invocation = createCommandInvocation({ command: bin, args: [...args], env });
-  const child = spawnTree(invocation.command, invocation.args, {
-    cwd,
-    env: { ...env },
-    stdio: 'pipe',
-    windowsVerbatimArguments: invocation.windowsVerbatimArguments,
-  });
+  const child = startAgent({ streamFormat: 'acp-json-rpc' }, { path: bin, args, env, cwd });
   try {
     return await offeredModels(child, cwd, options);
   } finally {

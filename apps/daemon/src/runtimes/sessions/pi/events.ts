@@ -22,6 +22,13 @@ export function mapPiRpcEvent(
   return undefined;
 }
 
+/** Why the model's provider refused the turn that this "agent_end" tells of, if it did. */
+export function turnFailure({ messages }: PiRecord): string | undefined {
+  const last: unknown = Array.isArray(messages) ? messages.at(-1) : undefined;
+  if (!isRecord(last) || last['stopReason'] !== 'error') return undefined;
+  return textOf(last['errorMessage']) ?? 'Agent error';
+}
+
 function agentEvents(event: PiRecord, context: PiEventContext): AgentEvent[] {
   switch (event['type']) {
     case 'agent_start':

@@ -83,6 +83,15 @@ test('a rejected prompt fails the session', async () => {
   assert.equal(session.hasFatalError(), true);
 });
 
+test('a turn that its provider refuses fails, unless pi tries again', async () => {
+  const refused = await playTurn('refused');
+  assert.deepEqual(refused.reported.at(-1), { error: { message: '401 wrong key' } });
+  assert.equal(refused.session.completedSuccessfully?.(), false);
+  const retried = await playTurn('refused retry');
+  assert.equal(retried.reported.at(-1)?.['type'], 'usage');
+  assert.equal(retried.session.completedSuccessfully?.(), true);
+});
+
 test('an abort is told to pi once', async () => {
   const { received, session } = await playTurn('silent', (running, kill) => {
     running.abort();

@@ -4,11 +4,13 @@ import { isRecord, textOf } from '@vantrel/platform/records';
 import type { AgentSessionHandle, AgentSessionSink } from '../../types.ts';
 import { createJsonLineStream, feedFrom } from '../json-lines.ts';
 import { stopAgent } from '../stop-agent.ts';
-import { mapPiRpcEvent, type PiEventContext } from './events.ts';
+import { mapPiRpcEvent, type PiEventContext, turnFailure } from './events.ts';
 import { collectImages } from './images.ts';
 import { replyExtensionUi } from './interface.ts';
 
 const DEFAULT_GRACEFUL_SHUTDOWN_MS = 5_000;
+/** Within this time after a failed turn pi tells whether it tries again. */
+const RETRY_NOTICE_MS = 1_000;
 
 export interface PiSessionOptions {
   /** Spawned with piped standard input and output. */
@@ -47,6 +49,7 @@ class PiSession implements AgentSessionHandle {
   #lastId = 0;
   #promptId = 0;
   #exitTimer: NodeJS.Timeout | undefined;
+  #failureTimer: NodeJS.Timeout | undefined;
 
   constructor(options: PiSessionOptions, stdin: Writable) {
     this.#options = options;
@@ -88,12 +91,20 @@ class PiSession implements AgentSessionHandle {
       if (message['id'] !== this.#promptId || message['success'] !== false) return;
       this.#fail(`prompt rejected: ${rejectionText(message['error'])}`);
     } else if (mapPiRpcEvent(message, this.#options.send, this.#context) === 'agent_end') {
-      this.#complete();
+      this.#turnEnded(turnFailure(message));
+    } else if (message['type'] === 'auto_retry_start') {
+      clearTimeout(this.#failureTimer);
     }
   }
 
   closed(): void {
     clearTimeout(this.#exitTimer);
+    clearTimeout(this.#failureTimer);
+  }
+
+  #turnEnded(failure: string | undefined): void {
+    if (failure === undefined) this.#complete();
+    else this.#failureTimer = setTimeout(() => this.#fail(failure), RETRY_NOTICE_MS);
   }
 
   #complete(): void {
