@@ -1,6 +1,5 @@
 import type { Server } from 'node:http';
 import { nodeHttp } from '@vantrel/platform/node-http';
-import { createRouteContext } from './context.ts';
 import type { DesktopPdfExporter } from './projects/exchange/export/desktop-pdf.ts';
 import { registerRoutes } from './routes.ts';
 import { reportDisabledPlugins } from './runtimes/defs/codex.ts';
@@ -44,7 +43,7 @@ export async function startServer(
   const paths = openFolders(import.meta.dirname);
   const services = openServices(daemon, paths, options.desktopPdfExporter);
   const app = createApp(daemon, access);
-  registerRoutes(app, createRouteContext(services), paths);
+  registerRoutes(app, services);
 
   const server = nodeHttp().createServer(app);
   const url = await listen(server, daemon);

@@ -1,4 +1,4 @@
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { readDesignSystem } from './design-systems/design-systems.ts';
@@ -12,7 +12,7 @@ const PAGES = new Map([
 ]);
 
 export function registerDesignSystemRoutes(
-  app: Express,
+  app: Router,
   { paths, resources }: Pick<RouteContext, 'paths' | 'resources'>,
 ): void {
   const routes = Router();

@@ -1,6 +1,6 @@
 import { realpath } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { type Express, type NextFunction, type Request, type Response, Router } from 'express';
+import { type NextFunction, type Request, type Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendApiError, sendTextError } from '../http/responses.ts';
 import { listDesignSystems } from './design-systems/design-systems.ts';
@@ -10,7 +10,7 @@ import { uninstallById } from './installs/uninstall.ts';
 import { skillSummary } from './skill-routes.ts';
 
 export function registerInstallRoutes(
-  app: Express,
+  app: Router,
   { paths, resources, http }: Pick<RouteContext, 'paths' | 'resources' | 'http'>,
 ): void {
   const { SKILLS_DIR, USER_SKILLS_DIR, DESIGN_SYSTEMS_DIR, USER_DESIGN_SYSTEMS_DIR } = paths;

@@ -1,6 +1,6 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { orPlainError, orTextPage, sendText } from './failure-answers.ts';
@@ -9,7 +9,7 @@ import { syncCommunityPets } from './pets/community-pets-sync.ts';
 
 const SHEET_TYPES: Readonly<Record<string, string>> = { webp: 'image/webp', gif: 'image/gif' };
 
-export function registerPetRoutes(app: Express, { paths }: Pick<RouteContext, 'paths'>): void {
+export function registerPetRoutes(app: Router, { paths }: Pick<RouteContext, 'paths'>): void {
   const bundledRoot = paths.BUNDLED_PETS_DIR;
   const routes = Router();
   const pages = Router();

@@ -1,4 +1,4 @@
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { detectAgents } from '../runtimes/detection/detect-agents.ts';
@@ -15,7 +15,7 @@ import { registerSkillRoutes } from './skill-routes.ts';
 type ResourceRoutesContext = Pick<RouteContext, 'paths' | 'resources' | 'http' | 'appConfig'>;
 
 /** The libraries that shape a run: what they hold, and what the user adds to them. */
-export function registerStaticResourceRoutes(app: Express, context: ResourceRoutesContext): void {
+export function registerStaticResourceRoutes(app: Router, context: ResourceRoutesContext): void {
   const { paths, appConfig } = context;
   const routes = Router();
 
@@ -46,7 +46,7 @@ export function registerStaticResourceRoutes(app: Express, context: ResourceRout
   registerInstallRoutes(app, context);
 }
 
-export function registerCraftRoutes(app: Express, { paths }: Pick<RouteContext, 'paths'>): void {
+export function registerCraftRoutes(app: Router, { paths }: Pick<RouteContext, 'paths'>): void {
   const routes = Router();
   routes.get('/api/craft', async (_request, response) => {
     response.json({ craft: await listCraftSections(paths.CRAFT_DIR) });

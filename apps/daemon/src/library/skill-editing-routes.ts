@@ -1,6 +1,6 @@
 import { failureText } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import { type ErrorRequestHandler, type Express, type Response, Router } from 'express';
+import { type ErrorRequestHandler, type Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendApiError } from '../http/responses.ts';
 import { skillSummary } from './skill-routes.ts';
@@ -10,7 +10,7 @@ import { SkillImportError } from './skills/skill-input.ts';
 import { importUserSkill, updateUserSkill } from './skills/user-skills.ts';
 
 export function registerSkillEditingRoutes(
-  app: Express,
+  app: Router,
   { paths, resources }: Pick<RouteContext, 'paths' | 'resources'>,
 ): void {
   const routes = Router();

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { isInside } from '@vantrel/platform/files';
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { orTextPage, sendText } from './failure-answers.ts';
 import { findExamplePage } from './skills/example-page.ts';
@@ -11,7 +11,7 @@ import { findSkillById } from './skills/skill-ids.ts';
 const SANDBOX = 'sandbox allow-scripts';
 
 export function registerSkillPageRoutes(
-  app: Express,
+  app: Router,
   { resources }: Pick<RouteContext, 'resources'>,
 ): void {
   const { listAllSkillLikeEntries, mimeFor } = resources;

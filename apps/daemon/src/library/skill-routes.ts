@@ -1,4 +1,4 @@
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { orPlainError } from './failure-answers.ts';
@@ -13,7 +13,7 @@ export function skillSummary({ body, dir: _dir, ...skill }: SkillRecord) {
 const skillDetail = ({ dir: _dir, ...skill }: SkillRecord) => skill;
 
 export function registerSkillRoutes(
-  app: Express,
+  app: Router,
   { resources }: Pick<RouteContext, 'resources'>,
 ): void {
   const { listAllSkills, listAllDesignTemplates } = resources;

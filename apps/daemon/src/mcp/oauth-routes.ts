@@ -1,6 +1,6 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { textOf } from '@vantrel/platform/records';
-import type { Express, Request, RequestHandler, Response } from 'express';
+import type { Request, RequestHandler, Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { type OAuthResult, renderOAuthResultPage } from './oauth/result-page.ts';
 import { beginAuth } from './oauth/sign-in.ts';
@@ -13,7 +13,7 @@ export type McpContext = Pick<RouteContext, 'http' | 'paths' | 'mcp'>;
 
 /** `ownPages` stands before all but the callback: that one comes from the authorisation server. */
 export function registerOAuthRoutes(
-  app: Express,
+  app: Router,
   { paths, mcp }: McpContext,
   ownPages: RequestHandler,
 ): void {

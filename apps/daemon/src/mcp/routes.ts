@@ -1,6 +1,6 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import type { Express, RequestHandler } from 'express';
+import type { RequestHandler, Router } from 'express';
 import { buildInstallPayload, type McpInstallPayload } from './install-info.ts';
 import { type McpContext, registerOAuthRoutes } from './oauth-routes.ts';
 import { readMcpConfig, writeMcpConfig } from './server-list.ts';
@@ -8,7 +8,7 @@ import { MCP_TEMPLATES } from './templates.ts';
 
 const INSTALL_INFO_TTL_MS = 5000;
 
-export function registerMcpRoutes(app: Express, context: McpContext): void {
+export function registerMcpRoutes(app: Router, context: McpContext): void {
   const { http, paths } = context;
   const dataDir = paths.RUNTIME_DATA_DIR;
   const ownPages: RequestHandler = (request, response, next) => {

@@ -1,5 +1,5 @@
 import { failureMessage, failureText } from '@vantrel/platform/failure-text';
-import type { Express, Request, Response } from 'express';
+import type { Request, Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { maskMemoryExtractionConfig, readMemoryConfig, updateMemoryConfig } from './config.ts';
@@ -24,7 +24,7 @@ import {
 } from './store.ts';
 
 export function registerMemoryRoutes(
-  app: Express,
+  app: Router,
   { paths, http }: Pick<RouteContext, 'paths' | 'http'>,
 ): void {
   const dataDir = paths.RUNTIME_DATA_DIR;

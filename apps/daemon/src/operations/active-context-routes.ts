@@ -1,5 +1,5 @@
 import { isRecord, textOf } from '@vantrel/platform/records';
-import type { Express, RequestHandler } from 'express';
+import type { RequestHandler, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 
@@ -19,7 +19,7 @@ export const isFresh = (context: ActiveContext, now: number) =>
 type ActiveContextRoutesContext = Pick<RouteContext, 'db' | 'http' | 'projectStore'>;
 
 export function registerActiveContextRoutes(
-  app: Express,
+  app: Router,
   { db, http, projectStore }: ActiveContextRoutesContext,
 ): void {
   let active: ActiveContext | undefined;

@@ -1,17 +1,17 @@
 import { failureText } from '@vantrel/platform/failure-text';
 import type { Express, RequestHandler } from 'express';
 import type { RouteContext } from '../context.ts';
+import { requireLocalDaemonRequest } from '../http/local-guard.ts';
 import { inspectSqliteDatabase, verifySqliteIntegrity } from '../store/inspection.ts';
 import { readCurrentAppVersionInfo } from './app-version.ts';
 import { compactDatabase, countInstalledPlugins } from './database.ts';
 
-type OperationsContext = Pick<RouteContext, 'db' | 'daemon' | 'http' | 'paths'>;
+type OperationsContext = Pick<RouteContext, 'db' | 'daemon' | 'paths'>;
 
 export function registerOperationsRoutes(
   app: Express,
-  { db, daemon, http, paths }: OperationsContext,
+  { db, daemon, paths }: OperationsContext,
 ): void {
-  const local = http.requireLocalDaemonRequest;
   const database = { db, file: paths.DATABASE_FILE };
 
   app.get('/api/health', (_request, response) => {
@@ -39,7 +39,7 @@ export function registerOperationsRoutes(
   );
   app.post(
     '/api/daemon/db/verify',
-    local,
+    requireLocalDaemonRequest,
     answering((request) => {
       const quick = String(request.query['quick'] ?? '').toLowerCase();
       return verifySqliteIntegrity({ db, quick: quick === '1' || quick === 'true' });
@@ -47,10 +47,10 @@ export function registerOperationsRoutes(
   );
   app.post(
     '/api/daemon/db/vacuum',
-    local,
+    requireLocalDaemonRequest,
     answering(() => compactDatabase(database)),
   );
-  app.post('/api/daemon/shutdown', local, (_request, response) => {
+  app.post('/api/daemon/shutdown', requireLocalDaemonRequest, (_request, response) => {
     response.status(202).json({ ok: true, scheduled: true });
     // The host's own signal handler stops the daemon; the answer is on its way by then.
     setImmediate(() => process.emit('SIGTERM', 'SIGTERM'));

@@ -1,6 +1,6 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { messageFrom } from './message-input.ts';
@@ -12,7 +12,7 @@ type ConversationRoutesContext = Pick<
 
 /** Conversations with their messages and preview comments, and the tabs of a project. */
 export function registerConversationRoutes(
-  app: Express,
+  app: Router,
   { db, projectStore, projectFiles, conversations, ids, telemetry }: ConversationRoutesContext,
 ): void {
   const hasProject = (id: string) => projectStore.getProject(db, id) !== null;

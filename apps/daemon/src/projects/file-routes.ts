@@ -1,6 +1,6 @@
 import { failureMessage, failureText } from '@vantrel/platform/failure-text';
 import { isMissing } from '@vantrel/platform/files';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { PreviewHttpError } from './documents/preview/preview-limits.ts';
 import { isMedia, isPrivateFile, refuseFile, sendMedia, sendWholeFile } from './file-answers.ts';
@@ -12,7 +12,7 @@ type ProjectFileRoutesContext = Pick<
   'db' | 'http' | 'paths' | 'uploads' | 'projectStore' | 'projectFiles' | 'documents' | 'artifacts'
 >;
 
-export function registerProjectFileRoutes(app: Express, context: ProjectFileRoutesContext): void {
+export function registerProjectFileRoutes(app: Router, context: ProjectFileRoutesContext): void {
   const { db, http, paths, projectFiles, documents } = context;
   const { sendApiError } = http;
   const projectsRoot = paths.PROJECTS_DIR;

@@ -2,7 +2,7 @@ import { readFile, rm, stat } from 'node:fs/promises';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isMissing } from '@vantrel/platform/files';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import type { Express, RequestHandler } from 'express';
+import type { RequestHandler, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { refuseFile } from './file-answers.ts';
 import { ArtifactRegressionError } from './files/stub-guard.ts';
@@ -13,7 +13,7 @@ type FileWritingContext = Pick<
 >;
 
 export function registerFileWritingRoutes(
-  app: Express,
+  app: Router,
   { db, http, paths, uploads, projectStore, projectFiles, artifacts }: FileWritingContext,
 ): void {
   const { sendApiError, sendMulterError } = http;
@@ -103,7 +103,7 @@ const isTaken = (error: unknown) => isRecord(error) && error['code'] === 'EEXIST
 
 /** Files that a user drops into a project. They keep their names behind the time of their arrival. */
 export function registerProjectUploadRoutes(
-  app: Express,
+  app: Router,
   { uploads }: Pick<RouteContext, 'uploads'>,
 ): void {
   app.post('/api/projects/:id/upload', uploads.handleProjectUpload, async (request, response) => {

@@ -1,6 +1,6 @@
 import { failureText } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { registerConversationRoutes } from './conversation-routes.ts';
 import { latestProjectStatuses } from './display-status.ts';
@@ -25,7 +25,7 @@ type ProjectRoutesContext = Pick<
   | 'telemetry'
 >;
 
-export function registerProjectRoutes(app: Express, context: ProjectRoutesContext): void {
+export function registerProjectRoutes(app: Router, context: ProjectRoutesContext): void {
   const { db, design, http, paths, projectStore, projectFiles, status, events, ids } = context;
   const { sendApiError } = http;
   const { validateLinkedDirs } = projectStore;

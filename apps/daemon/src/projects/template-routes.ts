@@ -1,6 +1,6 @@
 import { failureText } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
 import { snapshotTemplateFiles } from './templates.ts';
@@ -13,7 +13,7 @@ type TemplateRoutesContext = Pick<
 >;
 
 export function registerTemplateRoutes(
-  app: Express,
+  app: Router,
   { db, paths, projectStore, templates, ids }: TemplateRoutesContext,
 ): void {
   app.get('/api/templates', (_request, response) => {

@@ -1,11 +1,11 @@
 import { isRecord } from '@vantrel/platform/records';
-import type { Express, RequestHandler, Response } from 'express';
+import type { RequestHandler, Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import type { RunRecord } from './run-record.ts';
 
 type RunRoutesContext = Pick<RouteContext, 'design' | 'http' | 'chat' | 'lifecycle'>;
 
-export function registerRunRoutes(app: Express, context: RunRoutesContext): void {
+export function registerRunRoutes(app: Router, context: RunRoutesContext): void {
   const { runs } = context.design;
   const { sendApiError } = context.http;
   const { startChatRun } = context.chat;

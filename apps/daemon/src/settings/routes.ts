@@ -1,11 +1,11 @@
 import { isRecord } from '@vantrel/platform/records';
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sameOriginOnly } from '../http/gates.ts';
 import { orMessage } from '../http/responses.ts';
 
 export function registerSettingsRoutes(
-  app: Express,
+  app: Router,
   { appConfig, http, orbit, paths }: Pick<RouteContext, 'appConfig' | 'http' | 'orbit' | 'paths'>,
 ): void {
   const dataDir = paths.RUNTIME_DATA_DIR;

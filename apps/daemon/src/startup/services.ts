@@ -1,3 +1,4 @@
+import { onDemand } from '@vantrel/platform/on-demand';
 import { createEventSinks, type EventSinks } from '../http/event-sinks.ts';
 import { createSseResponse } from '../http/event-stream.ts';
 import { createSseErrorPayload } from '../http/responses.ts';
@@ -5,7 +6,7 @@ import { createUploads, type Uploads } from '../http/uploads.ts';
 import { readCurrentAppVersionInfo } from '../operations/app-version.ts';
 import type { DesktopPdfExporter } from '../projects/exchange/export/desktop-pdf.ts';
 import { decodeMultipartFilename, ensureProject, sanitizeName } from '../projects/files/paths.ts';
-import { createChatRun, type StartChatRun } from '../runs/chat-run/start-chat-run.ts';
+import type { StartChatRun } from '../runs/chat-run/start-chat-run.ts';
 import { type ChatRunService, createChatRunService } from '../runs/run-service.ts';
 import { type Database, openDatabase } from '../store/database.ts';
 import { getProject } from '../store/projects.ts';
@@ -37,7 +38,10 @@ export function openServices(
   daemon.cachedAppVersion = readCurrentAppVersionInfo();
   const sinks = createEventSinks();
   const runs = createChatRunService({ createSseResponse, createSseErrorPayload });
-  const startChatRun = createChatRun({ db, daemon, paths, sinks, runs });
+  const startChatRun = onDemand(async () => {
+    const { createChatRun } = await import('../runs/chat-run/start-chat-run.ts');
+    return createChatRun({ db, daemon, paths, sinks, runs });
+  });
   return {
     db,
     daemon,

@@ -1,10 +1,10 @@
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sameOriginOnly } from '../http/gates.ts';
 import { orMessage } from '../http/responses.ts';
 
 export function registerOrbitRoutes(
-  app: Express,
+  app: Router,
   { http, orbit: { orbitService } }: Pick<RouteContext, 'http' | 'orbit'>,
 ): void {
   const routes = Router();

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import { type Express, Router } from 'express';
+import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { orMessage, sendTextError } from '../http/responses.ts';
 import type { Database } from '../store/database.ts';
@@ -25,7 +25,7 @@ import { validateSchedule, validateTarget } from './routines/schedule.ts';
 const MAX_LISTED_RUNS = 100;
 
 export function registerRoutineRoutes(
-  app: Express,
+  app: Router,
   { db, routines: { routineService } }: Pick<RouteContext, 'db' | 'routines'>,
 ): void {
   const routineFromDb = (id: string): Routine | null => {

@@ -1,8 +1,7 @@
+import { onDemand } from '@vantrel/platform/on-demand';
 import { insertRoutineRun, listRoutines, updateRoutineRun } from '../store/routines.ts';
-import { createOrbitRunHandler, createOrbitTemplateResolver } from './digest/orbit-run.ts';
 import { OrbitService } from './digest/orbit-service.ts';
 import { routineDbRowToContract } from './routines/routine-record.ts';
-import { createRoutineRunHandler } from './routines/routine-run.ts';
 import { RoutineService } from './routines/routine-service.ts';
 import type { UnattendedServices } from './unattended-run.ts';
 import { onLocalTimeZoneChange } from './wall-times.ts';
@@ -14,12 +13,13 @@ export interface Schedules {
 
 export function createSchedules(services: UnattendedServices): Schedules {
   const { db, paths } = services;
+  const digest = () => import('./digest/orbit-run.ts');
   return {
     orbitService: new OrbitService(
       paths.RUNTIME_DATA_DIR,
       // Agents can't register live artifacts yet.
-      createOrbitRunHandler(services, async () => []),
-      createOrbitTemplateResolver(paths),
+      onDemand(async () => (await digest()).createOrbitRunHandler(services, async () => [])),
+      onDemand(async () => (await digest()).createOrbitTemplateResolver(paths)),
     ),
     routineService: new RoutineService(
       {
@@ -27,7 +27,10 @@ export function createSchedules(services: UnattendedServices): Schedules {
         insertRun: (run) => insertRoutineRun(db, run),
         updateRun: (id, outcome) => updateRoutineRun(db, id, outcome),
       },
-      createRoutineRunHandler(services),
+      onDemand(async () => {
+        const { createRoutineRunHandler } = await import('./routines/routine-run.ts');
+        return createRoutineRunHandler(services);
+      }),
     ),
   };
 }
@@ -35,7 +38,8 @@ export function createSchedules(services: UnattendedServices): Schedules {
 /** The routines run by themselves from here on, the daily digest once it knows its settings. */
 export function startSchedules({ orbitService, routineService }: Schedules): void {
   routineService.start();
-  onLocalTimeZoneChange(() => {
+  const isWaiting = () => orbitService.isWaiting || routineService.isWaiting;
+  onLocalTimeZoneChange(isWaiting, () => {
     orbitService.rearm();
     routineService.rescheduleAll();
   });

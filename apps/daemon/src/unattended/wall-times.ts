@@ -27,10 +27,14 @@ export function localTimeZone(): string {
   return isKnownTimeZone(zone) ? zone : 'UTC';
 }
 
-/** Runs the task whenever the machine has moved to another time zone. */
-export function onLocalTimeZoneChange(task: () => void): void {
-  let known = localTimeZone();
+/**
+ * Runs the task whenever the machine has moved to another time zone, and once when a time is first
+ * waited for: until then the zones, which take eight megabytes, aren't looked at.
+ */
+export function onLocalTimeZoneChange(isWaiting: () => boolean, task: () => void): void {
+  let known: string | undefined;
   setInterval(() => {
+    if (!isWaiting()) return;
     const zone = localTimeZone();
     if (zone === known) return;
     known = zone;

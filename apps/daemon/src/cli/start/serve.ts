@@ -1,4 +1,5 @@
 import type { Server } from 'node:http';
+import { flushCompileCache } from 'node:module';
 import type { RunningDaemon } from '../../server.ts';
 import { exitWhenDrained, exitWithMessage } from '../exit.ts';
 
@@ -6,12 +7,15 @@ import { exitWhenDrained, exitWithMessage } from '../exit.ts';
 const SAME_SIGNAL_MS = 100;
 const IDLE_CLOSE_MS = 1000;
 const FORCED_CLOSE_MS = 5000;
+const COMPILED_CODE_SAVED_MS = 5000;
 
 /** Runs a daemon inside this process; the first SIGINT or SIGTERM stops it. */
 export async function startDaemonHere(port: number, host: string): Promise<string> {
   const { startServer } = await import('../../server.ts');
   const daemon = await startServer({ port, host, returnServer: true });
   stopOnSignals(daemon);
+  // Node saves its compiled code at the exit, which a daemon that ends with its terminal never has.
+  setTimeout(flushCompileCache, COMPILED_CODE_SAVED_MS).unref();
   return daemon.url;
 }
 

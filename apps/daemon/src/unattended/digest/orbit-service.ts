@@ -49,6 +49,10 @@ export class OrbitService {
     this.#findTemplate = findTemplate;
   }
 
+  get isWaiting(): boolean {
+    return this.#armed !== undefined;
+  }
+
   /** Takes the stored settings; a run that is going on keeps those it began with. */
   configure(settings: AppConfig['orbit']): void {
     this.#config = { ...DEFAULT_ORBIT_CONFIG, ...settings };

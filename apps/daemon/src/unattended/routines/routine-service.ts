@@ -57,6 +57,10 @@ export class RoutineService {
     for (const id of [...this.#timers.keys()]) this.unschedule(id);
   }
 
+  get isWaiting(): boolean {
+    return this.#timers.size > 0;
+  }
+
   /** To be called after every change. `after` is the fire time that has just been served. */
   rescheduleOne(id: string, after = 0): void {
     this.unschedule(id);

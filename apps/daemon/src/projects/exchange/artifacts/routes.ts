@@ -1,6 +1,6 @@
 import { failureText } from '@vantrel/platform/failure-text';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import type { Express, RequestHandler } from 'express';
+import type { RequestHandler, Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { sendTextError } from '../../../http/responses.ts';
 import { saveArtifact } from './saved-artifacts.ts';
@@ -8,7 +8,7 @@ import { saveArtifact } from './saved-artifacts.ts';
 type ArtifactRoutesContext = Pick<RouteContext, 'uploads' | 'paths' | 'artifacts'>;
 
 export function registerProjectArtifactRoutes(
-  app: Express,
+  app: Router,
   { uploads, paths, artifacts }: ArtifactRoutesContext,
 ): void {
   app.post('/api/upload', uploads.upload.array('images', 8), (request, response) => {

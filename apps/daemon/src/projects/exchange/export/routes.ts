@@ -1,7 +1,7 @@
 import { failureMessage, failureText } from '@vantrel/platform/failure-text';
 import { isMissing } from '@vantrel/platform/files';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import type { Express, Response } from 'express';
+import type { Response, Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { refuseFile } from '../../file-answers.ts';
 import { attachmentDisposition } from './archive-names.ts';
@@ -19,7 +19,7 @@ type ProjectExportRoutesContext = Pick<
 >;
 
 export function registerProjectExportRoutes(
-  app: Express,
+  app: Router,
   { db, http, paths, projectStore, exports, projectFiles, validation }: ProjectExportRoutesContext,
 ): void {
   const { sendApiError } = http;

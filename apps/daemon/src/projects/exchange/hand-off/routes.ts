@@ -1,7 +1,7 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
 import { redactSecrets2 } from '@vantrel/platform/secret-redaction';
-import type { Express, Response } from 'express';
+import type { Response, Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { FinalizeUpstreamError } from './anthropic.ts';
 import { FinalizePackageLockedError } from './finalize-design-package.ts';
@@ -12,7 +12,7 @@ type FinalizeRoutesContext = Pick<
   'db' | 'http' | 'paths' | 'projectStore' | 'validation' | 'finalize'
 >;
 
-export function registerFinalizeRoutes(app: Express, context: FinalizeRoutesContext): void {
+export function registerFinalizeRoutes(app: Router, context: FinalizeRoutesContext): void {
   const { db, http, paths, projectStore, validation, finalize } = context;
   const { sendApiError } = http;
   const designSystemFolders = [paths.DESIGN_SYSTEMS_DIR, paths.USER_DESIGN_SYSTEMS_DIR];

@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { failureText } from '@vantrel/platform/failure-text';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { DESKTOP_IMPORT_TOKEN_HEADER } from '../../../http/desktop-import-token.ts';
 import { sendTextError } from '../../../http/responses.ts';
@@ -24,7 +24,7 @@ type ImportRoutesContext = Pick<
   | 'projectFiles'
 >;
 
-export function registerImportRoutes(app: Express, context: ImportRoutesContext): void {
+export function registerImportRoutes(app: Router, context: ImportRoutesContext): void {
   const { db, http, uploads, ids, paths, imports, auth, projectStore } = context;
   const { sendApiError } = http;
 
