@@ -44,9 +44,9 @@ export function registerRoutes(app: Express, services: DaemonServices): void {
     ['/api/import'],
     async () => (await import('./projects/exchange/import/routes.ts')).registerImportRoutes,
   );
+  below(['/api/agents'], async () => (await import('./runtimes/routes.ts')).registerAgentRoutes);
   below(
     [
-      '/api/agents',
       '/api/prompt-templates',
       '/api/skills',
       '/api/design-templates',

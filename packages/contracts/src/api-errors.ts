@@ -50,8 +50,6 @@ export const API_ERROR_CODES = [
   'INTERNAL_ERROR',
 ] as const;
 
-export type ApiErrorCode = (typeof API_ERROR_CODES)[number];
-
 /** Further fields of an error; a sender may add its own. */
 export type ApiErrorInit = {
   details?: unknown;

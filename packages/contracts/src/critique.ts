@@ -40,7 +40,6 @@ export type ParserWarningKind = (typeof PARSER_WARNING_KINDS)[number];
 
 /** How a stored critique run can have ended; while it lasts its status is "running". */
 export const CRITIQUE_RUN_STATUSES = [...SHIP_STATUSES, 'degraded', 'failed', 'legacy'] as const;
-export type CritiqueRunStatus = (typeof CRITIQUE_RUN_STATUSES)[number];
 
 export const CRITIQUE_PROTOCOL_VERSION = 1;
 

@@ -7,18 +7,17 @@ export const TASK_STATES = [
   'failed',
   'cancelled',
 ] as const;
-export type TaskState = (typeof TASK_STATES)[number];
 
 export const CHAT_SSE_PROTOCOL_VERSION = 1;
 export const PROXY_SSE_PROTOCOL_VERSION = 1;
 export const FINALIZE_SCHEMA_VERSION = 1;
 
+/** In the order in which prompts group them. */
 export const MEMORY_TYPES = ['user', 'feedback', 'project', 'reference'] as const;
 export type MemoryType = (typeof MEMORY_TYPES)[number];
 
 /** Most sources of a web research request, by depth, when the request sets no limit. */
 export const RESEARCH_DEFAULT_MAX_SOURCES = { shallow: 5, medium: 12, deep: 30 } as const;
-export type ResearchDepth = keyof typeof RESEARCH_DEFAULT_MAX_SOURCES;
 
 /** Limits of JSON that live artifacts and connector tools take; a value at a limit passes. */
 export const LIVE_ARTIFACT_BOUNDED_JSON_CONSTRAINTS = {

@@ -45,5 +45,9 @@ export function buildCmdShimInvocation(
 /** Quotes one argument for the Windows command interpreter, so that `%` starts no variable. */
 export function quoteWindowsCommandArg(value: string): string {
   if (value !== '' && !/[\s"&<>|^%]/.test(value)) return value;
-  return `"${value.replaceAll('"', '""').replaceAll('%', '"^%"')}"`;
+  return inWindowsQuotes(value);
 }
+
+/** The same for an argument that needs its quotes whatever it holds. */
+export const inWindowsQuotes = (value: string): string =>
+  `"${value.replaceAll('"', '""').replaceAll('%', '"^%"')}"`;

@@ -1,3 +1,5 @@
+import { isRecord, textOf } from './records.ts';
+
 /** What failed, with the kind of error in front: "TypeError: message". Never raises. */
 export function failureText(error: unknown): string {
   try {
@@ -10,4 +12,9 @@ export function failureText(error: unknown): string {
 /** The error's message alone; for anything without one, its text. */
 export function failureMessage(error: unknown): string {
   return error instanceof Error && error.message ? error.message : failureText(error);
+}
+
+/** The name under which the system reports a failure, such as "ENOENT". */
+export function errorCode(error: unknown): string | undefined {
+  return isRecord(error) ? textOf(error['code']) : undefined;
 }

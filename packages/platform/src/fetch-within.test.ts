@@ -1,10 +1,13 @@
 import assert from 'node:assert/strict';
 import { createServer } from 'node:http';
 import { after, before, test } from 'node:test';
-import { BodyTooLargeError, fetchWithin } from './fetch-within.ts';
+import { gzipSync } from 'node:zlib';
+import { BodyTooLargeError, bodyText, fetchWithin } from './fetch-within.ts';
 
+const bomb = gzipSync(Buffer.alloc(33 * 1024 * 1024));
 const server = createServer((request, response) => {
   if (request.url === '/slow') response.write('begun, never ended');
+  else if (request.url === '/bomb') response.setHeader('content-encoding', 'gzip').end(bomb);
   else response.end(JSON.stringify({ method: request.method, filler: 'x'.repeat(5000) }));
 });
 let base = '';
@@ -33,4 +36,9 @@ test('the limits cover the body', async () => {
     fetchWithin(`${base}/slow`, {}, { timeoutMs: 5000, signal: AbortSignal.timeout(50) }),
     { name: 'TimeoutError' },
   );
+});
+
+test('a small packed body that unfolds without end is given up', async () => {
+  await assert.rejects(fetchWithin(`${base}/bomb`, {}, { timeoutMs: 60_000 }), BodyTooLargeError);
+  await assert.rejects(bodyText(await fetch(`${base}/bomb`)), BodyTooLargeError);
 });

@@ -1,5 +1,9 @@
+/** Far above any honest answer; a packed body can unfold to a thousand times what was sent. */
+const MAX_BODY_BYTES = 32 * 1024 * 1024;
+
 export interface FetchLimits {
   timeoutMs: number;
+  /** By default 32 MiB. */
   maxBytes?: number;
   signal?: AbortSignal;
 }
@@ -29,7 +33,7 @@ export class BodyTooLargeError extends Error {
 export async function fetchWithin(
   url: string | URL,
   init: RequestInit,
-  { timeoutMs, maxBytes = Number.POSITIVE_INFINITY, signal }: FetchLimits,
+  { timeoutMs, maxBytes, signal }: FetchLimits,
 ): Promise<FetchedResponse> {
   const limit = new AbortController();
   const timer = setTimeout(
@@ -53,7 +57,12 @@ export async function fetchWithin(
   }
 }
 
-async function readBody(response: Response, maxBytes: number): Promise<Uint8Array> {
+/** A response's text, for callers that look at the response first. Fails like `fetchWithin`. */
+export async function bodyText(response: Response): Promise<string> {
+  return new TextDecoder().decode(await readBody(response));
+}
+
+async function readBody(response: Response, maxBytes = MAX_BODY_BYTES): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let size = 0;
   // Leaving the loop early cancels the stream, and with it the transfer.

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { link, lstat, open, rename, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, sep } from 'node:path';
-import { isRecord } from './records.ts';
+import { errorCode } from './failure-text.ts';
 
 export interface WriteOptions {
   /** Permissions of the new file; by default those of the file it replaces. */
@@ -44,11 +44,11 @@ export async function writeFileAtomically(
 }
 
 /** What file systems without modes (FAT, some network shares) answer to `chmod`. */
-const NO_MODES = ['EPERM', 'ENOTSUP', 'ENOSYS'];
+const NO_MODES: readonly unknown[] = ['EPERM', 'ENOTSUP', 'ENOSYS'];
 
 /** A file without its mode is better than none. */
 function passOverMissingModes(error: unknown): void {
-  if (!isRecord(error) || !NO_MODES.includes(String(error['code']))) throw error;
+  if (!NO_MODES.includes(errorCode(error))) throw error;
 }
 
 async function modeOfFile(path: string): Promise<number | undefined> {
@@ -74,7 +74,22 @@ export function isInside(folder: string, path: string): boolean {
 }
 
 export function isMissing(error: unknown): boolean {
-  return isRecord(error) && error['code'] === 'ENOENT';
+  return errorCode(error) === 'ENOENT';
+}
+
+/** What a file operation gives; nothing when there is no such file or folder. */
+export async function unlessMissing<T>(result: Promise<T>): Promise<T | undefined> {
+  try {
+    return await result;
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
+
+/** True also for a link whose target is missing. */
+export async function exists(path: string): Promise<boolean> {
+  return (await unlessMissing(lstat(path))) !== undefined;
 }
 
 export class LockHeldError extends Error {
@@ -114,7 +129,7 @@ async function createLock(path: string): Promise<void> {
   try {
     await (await open(path, 'wx')).close();
   } catch (error) {
-    if (isRecord(error) && error['code'] === 'EEXIST') throw new LockHeldError(path);
+    if (errorCode(error) === 'EEXIST') throw new LockHeldError(path);
     throw error;
   }
 }

@@ -1,4 +1,5 @@
 import { isAbsolute, join } from 'node:path';
+import { trimmed } from './records.ts';
 
 /** The path with a leading "~", "$HOME" or "${HOME}" replaced by the home folder. */
 export function expandHomePrefix(path: string, home: string): string {
@@ -7,7 +8,7 @@ export function expandHomePrefix(path: string, home: string): string {
 
 /** A folder setting as an absolute path: "~" and "~/x" lie in `home`; null for a relative path. */
 export function resolveUserScopedHome(raw: unknown, home: string): string | null {
-  const path = typeof raw === 'string' ? raw.trim() : '';
+  const path = trimmed(raw);
   if (path === '~') return home;
   if (path.startsWith('~/') || path.startsWith('~\\')) return join(home, path.slice(2));
   return isAbsolute(path) ? path : null;

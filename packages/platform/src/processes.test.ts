@@ -39,14 +39,15 @@ test('a command past a limit is gone afterwards, even when it ignores SIGTERM', 
 });
 
 test('a grandchild that keeps the pipes open does not hold the result back', async () => {
-  const started = Date.now();
-  const result = await run(`
+  const { code, stdout } = await run(`
     const { spawn } = require('node:child_process');
-    spawn(process.execPath, ['-e', 'setTimeout(() => {}, 4000)'], { stdio: 'inherit', detached: true }).unref();
-    console.log('done');
+    const options = { stdio: 'inherit', detached: true };
+    const grandchild = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 30000)'], options);
+    grandchild.unref();
+    console.log(grandchild.pid);
   `);
-  assert.deepEqual([result.code, result.stdout], [0, 'done\n']);
-  assert.ok(Date.now() - started < 3500);
+  assert.equal(code, 0);
+  assert.ok(process.kill(Number(stdout), 'SIGKILL'), 'it runs on');
 });
 
 test('stopping by id kills what ignores SIGTERM, and never signals a group', async () => {

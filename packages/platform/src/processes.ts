@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { errorCode } from './failure-text.ts';
 import { spawnTree } from './process-tree.ts';
-import { isRecord } from './records.ts';
 
 export interface CommandOptions {
   cwd?: string;
@@ -13,6 +13,8 @@ export interface CommandOptions {
   maxOutputBytes: number;
   /** How long a stopped command may take to end by itself before it is killed. */
   graceMs?: number;
+  /** Wait only this long for a stopped command to end; it is killed behind the caller. */
+  leaveAfterMs?: number;
   windowsVerbatimArguments?: boolean;
 }
 
@@ -51,7 +53,7 @@ export function endProcess(child: ChildProcess, graceMs: number): Promise<void> 
 
 /**
  * Runs a program to its end without a shell and gives what it printed. Past its time or output
- * limit it is ended. Never rejects, and resolves only when the child is gone.
+ * limit it is ended. Never rejects, and without `leaveAfterMs` resolves only when the child is gone.
  */
 export function runCommand(
   file: string,
@@ -82,7 +84,15 @@ export function runCommand(
     }
     endWithProcess(child);
 
-    const stop = () => void endProcess(child, options.graceMs ?? DEFAULT_GRACE_MS);
+    let leave: NodeJS.Timeout | undefined;
+    const stop = () => {
+      void endProcess(child, options.graceMs ?? DEFAULT_GRACE_MS);
+      if (options.leaveAfterMs === undefined) return;
+      leave ??= setTimeout(
+        () => resolve({ ...result, stdout: stdout(), stderr: stderr() }),
+        options.leaveAfterMs,
+      );
+    };
     const overflow = () => {
       result.overflowed = true;
       stop();
@@ -90,8 +100,12 @@ export function runCommand(
     const stdout = collect(child.stdout, options.maxOutputBytes, overflow);
     const stderr = collect(child.stderr, options.maxOutputBytes, overflow);
     const timer = setTimeout(() => {
-      result.timedOut = true;
-      stop();
+      // After a busy stretch of this process, an exit that came in time may still wait to be noticed.
+      setImmediate(() => {
+        if (hasExited(child)) return;
+        result.timedOut = true;
+        stop();
+      });
     }, options.timeoutMs);
 
     child.on('error', (error) => {
@@ -101,6 +115,7 @@ export function runCommand(
     });
     child.once('exit', (code, signal) => {
       clearTimeout(timer);
+      clearTimeout(leave);
       const drain = setTimeout(() => {
         // One more turn of the event loop reads what already waits in the pipes.
         setImmediate(() => {
@@ -189,7 +204,7 @@ export function signalProcesses(pids: readonly number[], signal: NodeJS.Signals)
 }
 
 function isNoSuchProcess(error: unknown): boolean {
-  return isRecord(error) && error['code'] === 'ESRCH';
+  return errorCode(error) === 'ESRCH';
 }
 
 export async function waitForProcessExit(pid: number, timeoutMs = 5000): Promise<boolean> {

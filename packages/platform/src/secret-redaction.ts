@@ -1,9 +1,10 @@
+import { trimmed } from './records.ts';
+
 const MARKER = '[REDACTED]';
 
 /**
  * Cleans provider and agent texts before they are shown or logged: keys in headers and queries, and
- * every exact secret given. Redact first and shorten afterwards: a key that was cut in two is no
- * longer recognised.
+ * every exact secret given.
  */
 export function redactSecrets2(text: unknown, secrets?: readonly unknown[]): string {
   if (typeof text !== 'string') return '';
@@ -14,11 +15,22 @@ export function redactSecrets2(text: unknown, secrets?: readonly unknown[]): str
     .replace(/([?&]key=)[^&\s]+/gi, `$1${MARKER}`);
 }
 
+/**
+ * Takes secrets out of a text. Always applied before a text is cut: the first half of a key would
+ * no longer be recognised.
+ */
+export type Redaction = (text: unknown) => string;
+
+export const redactionOf =
+  (...secrets: readonly string[]): Redaction =>
+  (text) =>
+    redactSecrets2(text, secrets);
+
 /** Hides these secrets alone. A key that was given with blanks around it is sent without them. */
 export function withoutSecrets(text: string, secrets: readonly unknown[] = []): string {
   return (
     secrets
-      .flatMap((secret) => (typeof secret === 'string' && secret.trim()) || [])
+      .flatMap((secret) => trimmed(secret) || [])
       // A secret that begins with another one goes first, or its rest would stay.
       .toSorted((left, right) => right.length - left.length)
       .reduce((cleaned, secret) => cleaned.replaceAll(secret, MARKER), text)

@@ -1,8 +1,7 @@
-import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { errorCode, failureMessage } from '@vantrel/platform/failure-text';
+import { isRecord, parseJson, textOf } from '@vantrel/platform/records';
 import { exitCodeOf, exitWithMessage, exitWithStructuredError } from './exit.ts';
 import { type HttpAnswer, sendRequest } from './http-request.ts';
-import { safeParseJson } from './json-input.ts';
 
 export type Reply = Record<string, unknown>;
 
@@ -38,8 +37,7 @@ export function createDaemonClient(url: string): DaemonClient {
 
 /** For a host with several addresses, the error has a code but no message. */
 function connectionFailure(error: unknown): string {
-  const code = isRecord(error) ? textOf(error['code']) : undefined;
-  return (error instanceof Error && error.message) || code || failureMessage(error);
+  return (error instanceof Error && error.message) || errorCode(error) || failureMessage(error);
 }
 
 /** A route's path with its parameters encoded, each as one segment. */
@@ -55,15 +53,9 @@ export function encodeSegment(segment: string): string {
 
 /** The JSON object that a successful reply holds. */
 export async function readReply(response: HttpAnswer): Promise<Reply> {
-  const reply = safeParseJson(await response.text());
+  const reply = parseJson(await response.text());
   if (isRecord(reply)) return reply;
   throw new Error(`unexpected reply from ${response.url}: is this a Vantrel daemon?`);
-}
-
-/** The objects in a reply's list. */
-export function recordsOf(reply: Reply, member: string): Reply[] {
-  const list = reply[member];
-  return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
 /** Ends the command with the daemon's own error code when it is a known one, else the fallback. */
@@ -72,7 +64,7 @@ export async function structuredHttpFailure(
   fallbackCode = 'daemon-not-running',
 ): Promise<never> {
   const text = await response.text();
-  const body = safeParseJson(text);
+  const body = parseJson(text);
   const error = isRecord(body) && isRecord(body['error']) ? body['error'] : {};
   const code = textOf(error['code']) ?? '';
   const isKnown = exitCodeOf(code) !== undefined;

@@ -1,6 +1,7 @@
+import { DEFAULT_PORT } from '../startup/daemon.ts';
 import { type Flags, flagText } from './flags.ts';
 
-export const DEFAULT_DAEMON_URL = 'http://127.0.0.1:7456';
+export const DEFAULT_DAEMON_URL = `http://127.0.0.1:${DEFAULT_PORT}`;
 
 export interface DaemonUrlOptions {
   flagUrl?: string | undefined;

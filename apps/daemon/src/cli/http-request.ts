@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { errorCode } from '@vantrel/platform/failure-text';
 import { nodeHttp } from '@vantrel/platform/node-http';
 
 export interface HttpAnswer {
@@ -41,5 +42,4 @@ export async function sendRequest(url: string, request: HttpRequest): Promise<Ht
 }
 
 /** The connection ended before the answer did. */
-export const isBrokenConnection = (error: unknown): boolean =>
-  error instanceof Error && 'code' in error && error.code === 'ECONNRESET';
+export const isBrokenConnection = (error: unknown): boolean => errorCode(error) === 'ECONNRESET';

@@ -1,14 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { text } from 'node:stream/consumers';
 
-export function safeParseJson(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
-}
-
 /** A JSON file's content ("-" reads standard input), or null on any failure. */
 export async function safeReadJsonFile(path: string): Promise<unknown> {
   try {

@@ -8,15 +8,14 @@ import { apiTokenGate, browserOriginGate, isLocalSameOrigin } from './gates.ts';
 import { requireLocalDaemonRequest, validateLocalDaemonRequest } from './local-guard.ts';
 
 const app = express();
-app.use(
-  '/api',
-  browserOriginGate({
-    currentPort: () => 7456,
-    bindHost: '127.0.0.1',
-    extraOrigins: ['https://studio.example'],
-    env: { VX_WEB_PORT: '3000' },
-  }),
-);
+for (const [path, bindHost] of [
+  ['/api', '127.0.0.1'],
+  ['/shared', '0.0.0.0'],
+] as const) {
+  const extraOrigins = ['https://studio.example'];
+  const env = { VX_WEB_PORT: '3000' };
+  app.use(path, browserOriginGate({ currentPort: () => 7456, bindHost, extraOrigins, env }));
+}
 app.options('/guarded', requireLocalDaemonRequest, (_request, response) => {
   response.status(204).end();
 });
@@ -70,6 +69,7 @@ test('the browser-origin gate lets the own pages in and keeps others out', async
     ],
     // A page whose own name was pointed at this machine sends no Origin with a read.
     ['GET', '/api/projects', { host: 'evil.example:7456' }, rebound],
+    ['GET', '/shared/projects', { host: 'evil.example:7456' }, rebound],
     ['GET', '/api/projects', { host: 'studio.example' }, undefined],
     ['GET', '/api/mcp/oauth/callback', { host: 'tunnel.example' }, undefined],
     [

@@ -82,7 +82,8 @@ export function browserOriginGate(options: BrowserGateOptions): RequestHandler {
       const rebound =
         isRead &&
         path !== '/api/mcp/oauth/callback' &&
-        isLoopbackHostname2(bindHost) &&
+        // Other machines need the token, which such a page doesn't have.
+        isLoopbackPeerAddress(request.socket.remoteAddress) &&
         isForeignHost(host);
       if (!rebound) return next();
       sendTextError(response, 403, 'cross-origin request rejected');

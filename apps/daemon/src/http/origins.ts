@@ -57,10 +57,15 @@ export function isLoopbackPeerAddress(address: string | undefined): boolean {
   return isLoopbackAddress(name.startsWith('::ffff:') ? name.slice('::ffff:'.length) : name);
 }
 
-/** The URL that a text holds, when it is one of the web. */
-function parseWebUrl(text: string): URL | undefined {
-  const url = URL.parse(text);
+/** The URL that a text names, when it is a page or service of the web. */
+export function webUrl(value: unknown): URL | undefined {
+  const url = typeof value === 'string' ? URL.parse(value) : null;
   return url?.protocol === 'http:' || url?.protocol === 'https:' ? url : undefined;
+}
+
+export function sameOrigin(one: string, other: string): boolean {
+  const origin = webUrl(one)?.origin;
+  return origin !== undefined && origin === webUrl(other)?.origin;
 }
 
 /** `VX_ALLOWED_ORIGINS`, each item reduced to its origin; a bad item is an error. */
@@ -70,7 +75,7 @@ export function configuredAllowedOrigins(env: NodeJS.ProcessEnv = process.env): 
     .map((item) => item.trim())
     .filter((item) => item !== '')
     .map((item) => {
-      const url = parseWebUrl(item);
+      const url = webUrl(item);
       if (!url) {
         throw new Error('VX_ALLOWED_ORIGINS only supports http:// and https:// origins');
       }
@@ -106,7 +111,7 @@ export function isAllowedBrowserOrigin(
   access: BrowserAccess,
 ): boolean {
   if (access.extraOrigins.includes(origin)) return true;
-  const url = parseWebUrl(origin);
+  const url = webUrl(origin);
   if (!url) return false;
   const host = parseHostHeader(hostHeader);
   if (!host) return false;
@@ -155,7 +160,7 @@ export function normalizeLocalAuthority(value: string | undefined): ParsedHost |
 export function localOriginFromHeader(value: string): string | undefined {
   const text = value.trim();
   if (!text || text === 'null' || text.includes(',')) return undefined;
-  const url = parseWebUrl(text);
+  const url = webUrl(text);
   if (!url) return undefined;
   const plain = url.pathname === '/' && !url.search && !url.hash && !url.username && !url.password;
   return plain && isLoopbackHostname2(url.hostname) ? url.origin : undefined;

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import type { ErrorRequestHandler } from 'express';
 
 /**
@@ -15,7 +15,7 @@ export const logRefusalsBriefly: ErrorRequestHandler = (error, request, response
 
 /** Nothing for a fault of the daemon's own. */
 function refusalOf(error: unknown): { status: number; reason: string } | undefined {
-  const { status, type, code, name } = isRecord(error) ? error : {};
+  const { status, type, code, name } = recordOf(error);
   const reason = textOf(type) ?? textOf(code) ?? String(name);
   if (name === 'MulterError') return { status: 500, reason };
   const isRefusal = typeof status === 'number' && status >= 400 && status < 500;

@@ -1,6 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { errorCode } from '@vantrel/platform/failure-text';
+import { loadOnce } from '@vantrel/platform/on-demand';
 import type { Request, RequestHandler, Response } from 'express';
 import type { Multer, Options, StorageEngine } from 'multer';
 import { sendApiError } from './responses.ts';
@@ -37,9 +39,7 @@ export function createUploads(folders: UploadFolders): Uploads {
         multer,
         folders,
         () => Promise.resolve(folders.uploadDir),
-        (name) => {
-          return `${Date.now()}-${randomBase36(6)}-${name}`;
-        },
+        (name) => `${Date.now()}-${randomBase36(6)}-${name}`,
       ),
       limits: { fileSize },
     }));
@@ -75,15 +75,13 @@ export function createUploads(folders: UploadFolders): Uploads {
 type MulterModule = typeof import('multer');
 
 function configuration(optionsFor: (multer: MulterModule) => Options): UploadConfiguration {
-  let parser: Promise<Multer> | undefined;
-  const load = async () => {
+  const parser = loadOnce(async () => {
     const { default: multer } = await import('multer');
     return multer(optionsFor(multer));
-  };
+  });
   const step = (handlerOf: (loaded: Multer) => RequestHandler): RequestHandler => {
     return async (request, response, next) => {
-      parser ??= load();
-      handlerOf(await parser)(request, response, next);
+      handlerOf(await parser())(request, response, next);
     };
   };
   return {
@@ -126,7 +124,7 @@ async function reserveName(folder: string, nameFor: (taken: boolean) => string):
       await (await open(join(folder, name), 'wx')).close();
       return name;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      if (errorCode(error) !== 'EEXIST') throw error;
     }
   }
 }
@@ -151,7 +149,7 @@ export function sendMulterError(response: Response, failure: unknown): void {
     sendApiError(response, 500, 'INTERNAL_ERROR', 'upload failed');
     return;
   }
-  const parserCode = 'code' in failure && typeof failure.code === 'string' ? failure.code : '';
+  const parserCode = errorCode(failure) ?? '';
   const [status, code, message] = UPLOAD_FAILURES[parserCode] ?? [
     400,
     'BAD_REQUEST',

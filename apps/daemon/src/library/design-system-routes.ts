@@ -1,10 +1,10 @@
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orPlainError, orTextPage, sendText } from '../http/failure-answers.ts';
 import { sendTextError } from '../http/responses.ts';
 import { readDesignSystem } from './design-systems/design-systems.ts';
 import { renderDesignSystemPreview } from './design-systems/preview/preview-page.ts';
 import { renderDesignSystemShowcase } from './design-systems/showcase/showcase-page.ts';
-import { orPlainError, orTextPage, sendText } from './failure-answers.ts';
 
 const PAGES = new Map([
   ['preview', renderDesignSystemPreview],

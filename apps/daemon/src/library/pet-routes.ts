@@ -1,9 +1,9 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orPlainError, orTextPage, sendText } from '../http/failure-answers.ts';
 import { sendTextError } from '../http/responses.ts';
-import { orPlainError, orTextPage, sendText } from './failure-answers.ts';
 import { listCodexPets, readCodexPetSpritesheet } from './pets/codex-pets.ts';
 import { syncCommunityPets } from './pets/community-pets-sync.ts';
 
@@ -19,7 +19,7 @@ export function registerPetRoutes(app: Router, { paths }: Pick<RouteContext, 'pa
   });
 
   routes.post('/api/codex-pets/sync', async (request, response) => {
-    const { source, force } = isRecord(request.body) ? request.body : {};
+    const { source, force } = recordOf(request.body);
     try {
       const known = source === 'petshare' || source === 'hatchery' ? source : 'all';
       response.json(await syncCommunityPets({ source: known, force: Boolean(force) }));

@@ -16,8 +16,8 @@ async function write(path: string, text: string): Promise<void> {
 }
 
 before(async () => {
-  daemon = await startTestDaemon();
   mine = await mkdtemp(join(tmpdir(), 'vx-mine-'));
+  daemon = await startTestDaemon();
   skills = join(daemon.dataDir, 'skills');
 });
 after(async () => {

@@ -1,10 +1,9 @@
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orPlainError } from '../http/failure-answers.ts';
 import { sendTextError } from '../http/responses.ts';
-import { detectAgents } from '../runtimes/detection/detect-agents.ts';
 import { listCraftSections, readCraftSection, SLUG_RE } from './craft/craft-sections.ts';
 import { registerDesignSystemRoutes } from './design-system-routes.ts';
-import { orPlainError } from './failure-answers.ts';
 import { registerInstallRoutes } from './install-routes.ts';
 import { registerPetRoutes } from './pet-routes.ts';
 import { listPromptTemplates, readPromptTemplate } from './prompt-templates/prompt-templates.ts';
@@ -12,17 +11,12 @@ import { registerSkillEditingRoutes } from './skill-editing-routes.ts';
 import { registerSkillPageRoutes } from './skill-page-routes.ts';
 import { registerSkillRoutes } from './skill-routes.ts';
 
-type ResourceRoutesContext = Pick<RouteContext, 'paths' | 'resources' | 'http' | 'appConfig'>;
+type ResourceRoutesContext = Pick<RouteContext, 'paths' | 'resources' | 'http'>;
 
 /** The libraries that shape a run: what they hold, and what the user adds to them. */
 export function registerStaticResourceRoutes(app: Router, context: ResourceRoutesContext): void {
-  const { paths, appConfig } = context;
+  const { paths } = context;
   const routes = Router();
-
-  routes.get('/api/agents', async (_request, response) => {
-    const { agentCliEnv = {} } = await appConfig.readAppConfig(paths.RUNTIME_DATA_DIR);
-    response.json({ agents: await detectAgents(agentCliEnv) });
-  });
 
   routes.get('/api/prompt-templates', async (_request, response) => {
     const templates = await listPromptTemplates(paths.PROMPT_TEMPLATES_DIR);

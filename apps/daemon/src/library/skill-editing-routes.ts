@@ -1,7 +1,8 @@
 import { failureText } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
-import { type ErrorRequestHandler, type Response, Router } from 'express';
+import { recordOf } from '@vantrel/platform/records';
+import { type Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orAnswer } from '../http/failure-answers.ts';
 import { sendApiError } from '../http/responses.ts';
 import { skillSummary } from './skill-routes.ts';
 import { listSkillFiles } from './skills/skill-files.ts';
@@ -30,7 +31,7 @@ export function registerSkillEditingRoutes(
   routes.put('/api/skills/:id', async (request, response) => {
     const skill = findSkillById(await resources.listAllSkills(), request.params.id);
     if (!skill) return sendApiError(response, 404, 'NOT_FOUND', 'skill not found');
-    const edit = { ...(isRecord(request.body) ? request.body : {}), sourceDir: skill.dir };
+    const edit = { ...recordOf(request.body), sourceDir: skill.dir };
     const { id } = await updateUserSkill(paths.USER_SKILLS_DIR, edit);
     await sendSavedSkill(response, 200, id, 'updated skill was not found in catalog');
   });
@@ -50,11 +51,10 @@ const STATUS_BY_CODE: Partial<Record<SkillImportError['code'], number>> = {
   BAD_REQUEST: 400,
 };
 
-const refuseSkill: ErrorRequestHandler = (error, _request, response, next) => {
-  if (response.headersSent || error instanceof URIError) return next(error);
+const refuseSkill = orAnswer((response, error) => {
   const { code, message } =
     error instanceof SkillImportError
       ? error
       : { code: 'INTERNAL_ERROR' as const, message: failureText(error) };
   sendApiError(response, STATUS_BY_CODE[code] ?? 500, code, message);
-};
+});

@@ -3,7 +3,7 @@ import { basename, resolve } from 'node:path';
 import { isInside } from '@vantrel/platform/files';
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
-import { orTextPage, sendText } from './failure-answers.ts';
+import { orTextPage, sendText } from '../http/failure-answers.ts';
 import { findExamplePage } from './skills/example-page.ts';
 import { findSkillById } from './skills/skill-ids.ts';
 

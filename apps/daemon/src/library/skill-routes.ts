@@ -1,7 +1,7 @@
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orPlainError } from '../http/failure-answers.ts';
 import { sendTextError } from '../http/responses.ts';
-import { orPlainError } from './failure-answers.ts';
 import { findSkillById } from './skills/skill-ids.ts';
 import type { SkillRecord } from './skills/skill-record.ts';
 

@@ -1,12 +1,12 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { textOf } from '@vantrel/platform/records';
+import { textOf, trimmed } from '@vantrel/platform/records';
 import type { Request, RequestHandler, Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { sendTextError } from '../http/responses.ts';
 import { type OAuthResult, renderOAuthResultPage } from './oauth/result-page.ts';
 import { beginAuth } from './oauth/sign-in.ts';
 import { exchangeCodeForToken } from './oauth/token-request.ts';
 import { clearToken, getToken, isIssuedFor, setToken } from './oauth/token-store.ts';
-import { trimmed } from './server-entry.ts';
 import { readMcpConfig } from './server-list.ts';
 
 export type McpContext = Pick<RouteContext, 'http' | 'paths' | 'mcp'>;
@@ -21,12 +21,12 @@ export function registerOAuthRoutes(
 
   app.post('/api/mcp/oauth/start', ownPages, async (request, response) => {
     const serverId = trimmed(request.body?.serverId);
-    if (!serverId) return sendError(response, 400, 'serverId is required');
+    if (!serverId) return sendTextError(response, 400, 'serverId is required');
     try {
       const entry = await serverOf(dataDir, serverId);
-      if (!entry) return sendError(response, 404, `unknown serverId ${serverId}`);
+      if (!entry) return sendTextError(response, 404, `unknown serverId ${serverId}`);
       if (entry.transport === 'stdio') {
-        return sendError(response, 400, 'OAuth flow only applies to http/sse transports');
+        return sendTextError(response, 400, 'OAuth flow only applies to http/sse transports');
       }
       const redirectUri = `${publicBaseUrl(request)}/api/mcp/oauth/callback`;
       // Hosted servers often have a key in the path or the query.
@@ -42,7 +42,7 @@ export function registerOAuthRoutes(
     } catch (error) {
       const message = failureMessage(error);
       console.warn(`[mcp-oauth] start failed serverId=${serverId}:`, message);
-      sendError(response, 502, message);
+      sendTextError(response, 502, message);
     }
   });
 
@@ -75,7 +75,7 @@ export function registerOAuthRoutes(
 
   app.get('/api/mcp/oauth/status', ownPages, async ({ query }, response) => {
     const serverId = trimmed(query['serverId']);
-    if (!serverId) return sendError(response, 400, 'serverId is required');
+    if (!serverId) return sendTextError(response, 400, 'serverId is required');
     try {
       const token = await getToken(dataDir, serverId);
       const entry = await serverOf(dataDir, serverId);
@@ -84,18 +84,18 @@ export function registerOAuthRoutes(
       const { expiresAt = null, scope = null, savedAt } = token;
       response.json({ connected: true, expiresAt, scope, savedAt });
     } catch (error) {
-      sendError(response, 500, failureMessage(error));
+      sendTextError(response, 500, failureMessage(error));
     }
   });
 
   app.post('/api/mcp/oauth/disconnect', ownPages, async (request, response) => {
     const serverId = trimmed(request.body?.serverId);
-    if (!serverId) return sendError(response, 400, 'serverId is required');
+    if (!serverId) return sendTextError(response, 400, 'serverId is required');
     try {
       await clearToken(dataDir, serverId);
       response.json({ ok: true });
     } catch (error) {
-      sendError(response, 500, failureMessage(error));
+      sendTextError(response, 500, failureMessage(error));
     }
   });
 }
@@ -110,9 +110,6 @@ function publicBaseUrl(request: Request, env = process.env): string {
     ? configured.replace(/\/+$/, '')
     : `${request.protocol}://${request.headers.host}`;
 }
-
-const sendError = (response: Response, status: number, error: string) =>
-  void response.status(status).json({ error });
 
 const sendPage = (response: Response, status: number, result: OAuthResult) =>
   void response.status(status).type('html').send(renderOAuthResultPage(result));

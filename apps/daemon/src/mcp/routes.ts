@@ -1,6 +1,8 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { isRecord } from '@vantrel/platform/records';
-import type { RequestHandler, Router } from 'express';
+import type { Router } from 'express';
+import { sameOriginOnly } from '../http/gates.ts';
+import { sendTextError } from '../http/responses.ts';
 import { buildInstallPayload, type McpInstallPayload } from './install-info.ts';
 import { type McpContext, registerOAuthRoutes } from './oauth-routes.ts';
 import { readMcpConfig, writeMcpConfig } from './server-list.ts';
@@ -11,10 +13,7 @@ const INSTALL_INFO_TTL_MS = 5000;
 export function registerMcpRoutes(app: Router, context: McpContext): void {
   const { http, paths } = context;
   const dataDir = paths.RUNTIME_DATA_DIR;
-  const ownPages: RequestHandler = (request, response, next) => {
-    if (http.isLocalSameOrigin(request, http.resolvedPortRef.current)) return next();
-    response.status(403).json({ error: 'cross-origin request rejected' });
-  };
+  const ownPages = sameOriginOnly(http.resolvedPortRef);
 
   let installInfo: { payload: McpInstallPayload; madeAt: number } | undefined;
   app.get('/api/mcp/install-info', ownPages, (_request, response) => {
@@ -36,7 +35,7 @@ export function registerMcpRoutes(app: Router, context: McpContext): void {
       const { servers } = await readMcpConfig(dataDir);
       response.json({ servers, templates: MCP_TEMPLATES });
     } catch (error) {
-      response.status(500).json({ error: failureMessage(error) });
+      sendTextError(response, 500, failureMessage(error));
     }
   });
   app.put('/api/mcp/servers', ownPages, async ({ body }, response) => {
@@ -48,7 +47,7 @@ export function registerMcpRoutes(app: Router, context: McpContext): void {
       const { servers } = await writeMcpConfig(dataDir, body);
       response.json({ servers, templates: MCP_TEMPLATES });
     } catch (error) {
-      response.status(400).json({ error: failureMessage(error) });
+      sendTextError(response, 400, failureMessage(error));
     }
   });
 

@@ -1,5 +1,5 @@
-import { isRecord } from '@vantrel/platform/records';
-import { webUrl } from './urls.ts';
+import { isRecord, listOf, recordOf, trimmed } from '@vantrel/platform/records';
+import { webUrl } from '../http/origins.ts';
 
 interface ServerNames {
   id: string;
@@ -33,9 +33,8 @@ const SERVER_ID_PATTERN = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
 
 /** The valid entries in their order; of several with one id, the first. */
 export function sanitizeMcpConfig(value: unknown): McpConfig {
-  const listed = isRecord(value) && Array.isArray(value['servers']) ? value['servers'] : [];
   const servers = new Map<string, McpServerEntry>();
-  for (const item of listed) {
+  for (const item of listOf(recordOf(value)['servers'])) {
     const entry = sanitizeMcpServer(item);
     if (entry && !servers.has(entry.id)) servers.set(entry.id, entry);
   }
@@ -77,12 +76,7 @@ export function sanitizeStringMap(value: unknown): Record<string, string> | unde
       member[0] !== '__proto__' &&
       member[0] !== 'constructor' &&
       member[0].trim() !== '' &&
-      trimmed(member[1]) !== undefined,
+      trimmed(member[1]) !== '',
   );
   return members.length > 0 ? Object.fromEntries(members) : undefined;
-}
-
-/** The text without the blanks around it, when anything is left. */
-export function trimmed(value: unknown): string | undefined {
-  return (typeof value === 'string' && value.trim()) || undefined;
 }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { inTurn } from '@vantrel/platform/in-turn';
-import { readPrivateJsonOrNothing, writePrivateJson } from './private-json.ts';
+import { readPrivateJsonOrNothing, writePrivateJson } from '@vantrel/platform/private-json';
 import { type McpConfig, sanitizeMcpConfig } from './server-entry.ts';
 
 const configFile = (dataDir: string) => join(dataDir, 'mcp-config.json');

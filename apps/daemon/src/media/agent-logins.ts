@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, listOf, trimmed } from '@vantrel/platform/records';
 
 export interface AgentLogin {
   apiKey: string;
@@ -15,7 +15,7 @@ export async function resolveOpenAIOAuthCredential(home: string): Promise<AgentL
   const pool = memberAt(hermes, 'credential_pool', 'openai-codex');
   const candidates: [AgentLogin['source'], unknown][] = [
     ['oauth-hermes', memberAt(hermes, 'providers', 'openai-codex', 'tokens', 'access_token')],
-    ...(Array.isArray(pool) ? pool : []).map((item): [AgentLogin['source'], unknown] => [
+    ...listOf(pool).map((item): [AgentLogin['source'], unknown] => [
       'oauth-hermes',
       memberAt(item, 'access_token'),
     ]),
@@ -23,7 +23,8 @@ export async function resolveOpenAIOAuthCredential(home: string): Promise<AgentL
     ['codex-auth', memberAt(codex, 'OPENAI_API_KEY')],
   ];
   for (const [source, value] of candidates) {
-    if (typeof value === 'string' && value.trim()) return { apiKey: value.trim(), source };
+    const apiKey = trimmed(value);
+    if (apiKey) return { apiKey, source };
   }
   return undefined;
 }

@@ -1,9 +1,8 @@
-import { mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
-import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
+import { join, resolve } from 'node:path';
 import { expandHomePrefix } from '@vantrel/platform/home';
-import { isRecord } from '@vantrel/platform/records';
+import { readPrivateJson, writePrivateJson } from '@vantrel/platform/private-json';
+import { isRecord, recordOf, trimmed } from '@vantrel/platform/records';
 
 export interface StoredProvider {
   apiKey: string;
@@ -25,32 +24,18 @@ export function configFile(projectRoot: string, env = process.env, home = homedi
 }
 
 export async function readStored(file: string): Promise<StoredMediaConfig> {
-  const stored = await readJson(file);
-  const { providers, aliases } = isRecord(stored) ? stored : {};
+  const stored = await readPrivateJson(file).catch((error: unknown) => {
+    throw error instanceof SyntaxError ? new Error(`${file} is not valid JSON`) : error;
+  });
+  const { providers, aliases } = recordOf(stored);
   return {
     providers: new Map(
-      Object.entries(isRecord(providers) ? providers : {}).flatMap(([id, entry]) =>
+      Object.entries(recordOf(providers)).flatMap(([id, entry]) =>
         isRecord(entry) ? [[id, readProvider(entry)]] : [],
       ),
     ),
     aliases: readAliasMap(aliases),
   };
-}
-
-async function readJson(file: string): Promise<unknown> {
-  let text: string;
-  try {
-    text = await readFile(file, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
-  try {
-    return JSON.parse(text);
-  } catch {
-    // The parser's own message quotes the text around the fault, which may be a key.
-    throw new Error(`${file} is not valid JSON`);
-  }
 }
 
 /** A provider's entry, as stored or as a client sends it. */
@@ -64,22 +49,19 @@ export function readProvider(entry: Record<string, unknown>): StoredProvider {
 
 export function readAliasMap(value: unknown): Map<string, string> {
   return new Map(
-    Object.entries(isRecord(value) ? value : {})
+    Object.entries(recordOf(value))
       .map(([id, name]): [string, string] => [id.trim(), trimmed(name)])
       .filter(([id, name]) => id && name),
   );
 }
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 export async function writeStored(file: string, config: StoredMediaConfig): Promise<void> {
   const { providers, aliases } = config;
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
   const content = {
     providers: Object.fromEntries(
       [...providers].map(([id, { model, ...entry }]) => [id, model ? { ...entry, model } : entry]),
     ),
     ...(aliases.size > 0 && { aliases: Object.fromEntries(aliases) }),
   };
-  await writeJsonAtomically(file, content, { mode: 0o600 });
+  await writePrivateJson(file, content);
 }

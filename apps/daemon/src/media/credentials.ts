@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { inTurn } from '@vantrel/platform/in-turn';
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, parseJson, recordOf } from '@vantrel/platform/records';
 import { type AgentLogin, resolveOpenAIOAuthCredential } from './agent-logins.ts';
 import {
   configFile,
@@ -92,13 +92,7 @@ export async function resolveModelAlias(projectRoot: string, modelId: string): P
   return envAliases().get(modelId) ?? aliases.get(modelId) ?? modelId;
 }
 
-function envAliases(): Map<string, string> {
-  try {
-    return readAliasMap(JSON.parse(process.env['VX_MEDIA_MODEL_ALIASES'] || '{}'));
-  } catch {
-    return new Map();
-  }
-}
+const envAliases = () => readAliasMap(parseJson(process.env['VX_MEDIA_MODEL_ALIASES'] ?? ''));
 
 /** The settings as clients may see them. */
 export async function readMaskedConfig(projectRoot: string): Promise<MaskedMediaConfig> {
@@ -132,9 +126,9 @@ export class ConfigWipeError extends Error {
 export function writeConfig(projectRoot: string, body: unknown): Promise<MaskedMediaConfig> {
   const file = configFile(projectRoot);
   return inTurn(file, async () => {
-    const { providers: given, force } = isRecord(body) ? body : {};
+    const { providers: given, force } = recordOf(body);
     const { providers: prior, aliases } = await readStored(file);
-    const providers = providersToKeep(isRecord(given) ? given : {}, prior);
+    const providers = providersToKeep(recordOf(given), prior);
     if (providers.size === 0) allowWipe(prior, force === true);
     await writeStored(file, { providers, aliases });
     return readMaskedConfig(projectRoot);

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { fetchWithin } from '@vantrel/platform/fetch-within';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { listOf, recordOf, trimmed } from '@vantrel/platform/records';
 import { resolveProviderConfig } from './credentials.ts';
 import { findProvider } from './models.ts';
 
@@ -58,19 +58,18 @@ async function fetchVoices(url: string, apiKey: string): Promise<ElevenLabsVoice
   if (!response.ok) {
     throw new Error(`elevenlabs voices ${response.status}: ${response.text().slice(0, 240)}`);
   }
-  const body = response.json();
-  const voices = isRecord(body) ? body['voices'] : undefined;
-  return Array.isArray(voices) ? voices.flatMap((voice) => normalizeVoice(voice) ?? []) : [];
+  const voices = listOf(recordOf(response.json())['voices']);
+  return voices.flatMap((voice) => normalizeVoice(voice) ?? []);
 }
 
 /** A voice as the provider describes it, in our own form; nothing without an id. */
 export function normalizeVoice(value: unknown): ElevenLabsVoice | undefined {
-  const given = isRecord(value) ? value : {};
+  const given = recordOf(value);
   const voiceId = trimmed(given['voice_id']);
   if (!voiceId) return undefined;
   const category = trimmed(given['category']);
   const previewUrl = trimmed(given['preview_url']);
-  const labels = Object.entries(isRecord(given['labels']) ? given['labels'] : {}).flatMap(
+  const labels = Object.entries(recordOf(given['labels'])).flatMap(
     ([key, label]): [string, string][] => {
       const text = trimmed(label);
       return text ? [[key, text]] : [];
@@ -78,11 +77,9 @@ export function normalizeVoice(value: unknown): ElevenLabsVoice | undefined {
   );
   return {
     voiceId,
-    name: trimmed(given['name']) ?? voiceId,
+    name: trimmed(given['name']) || voiceId,
     ...(category && { category }),
     ...(labels.length > 0 && { labels: Object.fromEntries(labels) }),
     ...(previewUrl && { previewUrl }),
   };
 }
-
-const trimmed = (value: unknown) => textOf(typeof value === 'string' ? value.trim() : undefined);

@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
-import { isRecord } from '@vantrel/platform/records';
+import { readPrivateJsonOrNothing, writePrivateJson } from '@vantrel/platform/private-json';
+import { isRecord, recordOf, trimmed } from '@vantrel/platform/records';
 import { isProviderProtocol, type ProviderProtocol } from '../providers/protocols.ts';
 import { emitChange } from './events.ts';
 import { changeMemory, memoryDir } from './folder.ts';
@@ -56,11 +55,7 @@ export function updateMemoryConfig(
           ? current.extraction
           : normalizeExtractionPatch(patch.extraction),
     };
-    // Owner only: the file may hold a provider's key.
-    await writeJsonAtomically(join(folder, CONFIG_FILE), config, {
-      mode: 0o600,
-      finalNewline: false,
-    });
+    await writePrivateJson(join(folder, CONFIG_FILE), config);
     if (config.enabled !== current.enabled) {
       emitChange({ kind: 'config', enabled: config.enabled });
     }
@@ -69,16 +64,11 @@ export function updateMemoryConfig(
 }
 
 async function readConfigFile(folder: string): Promise<MemoryConfig> {
-  try {
-    return memoryConfigOf(JSON.parse(await readFile(join(folder, CONFIG_FILE), 'utf8')));
-  } catch (error) {
-    if (isMissing(error) || error instanceof SyntaxError) return memoryConfigOf(undefined);
-    throw error;
-  }
+  return memoryConfigOf(await readPrivateJsonOrNothing(join(folder, CONFIG_FILE), 'memory-config'));
 }
 
 function memoryConfigOf(stored: unknown): MemoryConfig {
-  const { enabled, extraction } = isRecord(stored) ? stored : {};
+  const { enabled, extraction } = recordOf(stored);
   return { enabled: enabled !== false, extraction: normalizeExtractionPatch(extraction) };
 }
 
@@ -86,8 +76,8 @@ export function normalizeExtractionPatch(value: unknown): ExtractionSetting | nu
   if (!isRecord(value) || !isProviderProtocol(value['provider'])) return null;
   const setting: ExtractionSetting = { provider: value['provider'] };
   for (const member of ['model', 'baseUrl', 'apiKey', 'apiVersion'] as const) {
-    const text = value[member];
-    if (typeof text === 'string' && text.trim()) setting[member] = text.trim();
+    const text = trimmed(value[member]);
+    if (text) setting[member] = text;
   }
   return setting;
 }

@@ -1,8 +1,5 @@
+import { MEMORY_TYPES, type MemoryType } from '@vantrel/contracts/protocol';
 import { parseFrontmatter, parseYamlSubset } from '@vantrel/platform/front-matter';
-
-/** In the order in which prompts group them. */
-export const VALID_TYPES = ['user', 'feedback', 'project', 'reference'] as const;
-export type MemoryType = (typeof VALID_TYPES)[number];
 
 export interface MemoryEntrySummary {
   id: string;
@@ -18,7 +15,7 @@ export interface MemoryEntry extends MemoryEntrySummary {
 }
 
 export function isMemoryType(value: unknown): value is MemoryType {
-  return VALID_TYPES.some((type) => type === value);
+  return MEMORY_TYPES.some((type) => type === value);
 }
 
 /** The form of an id. "memory" is none: its file would be the index where letter case is ignored. */

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { MemoryType } from './entry.ts';
+import type { MemoryType } from '@vantrel/contracts/protocol';
 import type { ExtractionEvent } from './extraction/extraction-log.ts';
 
 export type MemorySource = 'manual' | 'heuristic' | 'llm';

@@ -1,5 +1,6 @@
+import { MEMORY_TYPES } from '@vantrel/contracts/protocol';
 import { readMemoryConfig } from './config.ts';
-import { type MemoryEntry, VALID_TYPES } from './entry.ts';
+import type { MemoryEntry } from './entry.ts';
 import { parseIndexLinkIds } from './index-text.ts';
 import { readMemoryEntries, readMemoryIndex } from './store.ts';
 
@@ -16,7 +17,7 @@ export async function composeMemoryBody(dataDir: string): Promise<string> {
 }
 
 function renderMemoryBlock(entries: readonly MemoryEntry[]): string {
-  return VALID_TYPES.map((type) => ({
+  return MEMORY_TYPES.map((type) => ({
     heading: `### ${type.charAt(0).toUpperCase()}${type.slice(1)}`,
     ofType: entries.filter((entry) => entry.type === type),
   }))

@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, recordOf } from '@vantrel/platform/records';
 import type { Request } from 'express';
 import { isProviderProtocol } from '../providers/protocols.ts';
 import type { MemoryConfig, MemoryConfigPatch } from './config.ts';
@@ -8,7 +8,7 @@ import type { MemoryEntryInput } from './store.ts';
 type Body = Record<string, unknown>;
 
 /** What is no JSON object counts as an empty one. */
-export const bodyOf = ({ body }: Request): Body => (isRecord(body) ? body : {});
+export const bodyOf = ({ body }: Request): Body => recordOf(body);
 export const idOf = ({ params }: Request) => String(params['id']);
 export const given = (value: unknown): string => (typeof value === 'string' ? value : '');
 

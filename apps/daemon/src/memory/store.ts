@@ -1,13 +1,13 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing, writeFileAtomically } from '@vantrel/platform/files';
+import type { MemoryType } from '@vantrel/contracts/protocol';
+import { isMissing, unlessMissing, writeFileAtomically } from '@vantrel/platform/files';
 import {
   deriveMemoryId,
   hasIdForm,
   isMemoryType,
   type MemoryEntry,
   type MemoryEntrySummary,
-  type MemoryType,
   renderEntryFile,
   summarize,
   textHash,
@@ -125,10 +125,7 @@ async function changeIndex(folder: string, change: (index: string) => string): P
 
 /** Fails for an index that exists but can't be read: a change must not start from an empty one. */
 async function readIndex(folder: string): Promise<string> {
-  return readFile(join(folder, INDEX_FILE), 'utf8').catch((error: unknown) => {
-    if (isMissing(error)) return DEFAULT_INDEX;
-    throw error;
-  });
+  return (await unlessMissing(readFile(join(folder, INDEX_FILE), 'utf8'))) ?? DEFAULT_INDEX;
 }
 
 /** Short ids can't tell all facts apart: one that is taken by another fact gets a suffix. */

@@ -1,7 +1,7 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
-import type { RequestHandler, Router } from 'express';
+import { recordOf, textOf } from '@vantrel/platform/records';
+import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
-import { sendTextError } from '../http/responses.ts';
+import { sameOriginOnly } from '../http/gates.ts';
 
 export const ACTIVE_CONTEXT_TTL_MS = 5 * 60_000;
 
@@ -24,13 +24,10 @@ export function registerActiveContextRoutes(
 ): void {
   let active: ActiveContext | undefined;
 
-  const ownPagesOnly: RequestHandler = (request, response, next) => {
-    if (http.isLocalSameOrigin(request, http.resolvedPortRef.current)) next();
-    else sendTextError(response, 403, 'cross-origin request rejected');
-  };
+  const ownPagesOnly = sameOriginOnly(http.resolvedPortRef);
 
   app.post('/api/active', ownPagesOnly, (request, response) => {
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     if (body['active'] === false) {
       active = undefined;
       return response.json({ active: false });

@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, trimmed } from '@vantrel/platform/records';
 
 export const APP_VERSION_FALLBACK = '0.0.0';
 
@@ -45,12 +45,12 @@ export function resolveAppVersionInfo(sources: AppVersionSources): AppVersionInf
   const { env, manifest, platform = process.platform, arch = process.arch } = sources;
   const packaged = isPackagedRuntime(sources.resourcesPath, sources.execPath, platform);
   const version =
-    text(env['VX_APP_VERSION']) ?? text(manifest?.['version']) ?? APP_VERSION_FALLBACK;
+    trimmed(env['VX_APP_VERSION']) || trimmed(manifest?.['version']) || APP_VERSION_FALLBACK;
   const preRelease = /^\d+\.\d+\.\d+-([0-9A-Za-z-]+)/.exec(version)?.[1];
   const channel =
-    text(env['VX_RELEASE_CHANNEL']) ??
-    text(env['VX_APP_CHANNEL']) ??
-    preRelease ??
+    trimmed(env['VX_RELEASE_CHANNEL']) ||
+    trimmed(env['VX_APP_CHANNEL']) ||
+    preRelease ||
     (packaged ? 'stable' : 'development');
   return { version, channel, packaged, platform, arch };
 }
@@ -87,6 +87,3 @@ function readManifest(url: URL): Record<string, unknown> | undefined {
     return undefined;
   }
 }
-
-const text = (value: unknown): string | undefined =>
-  typeof value === 'string' && value.trim() ? value.trim() : undefined;

@@ -1,5 +1,5 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf, trimmed } from '@vantrel/platform/records';
 import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
@@ -36,12 +36,11 @@ export function registerConversationRoutes(
   app.post('/api/projects/:id/conversations', (request, response) => {
     const { id: projectId } = request.params;
     if (!hasProject(projectId)) return sendTextError(response, 404, 'project not found');
-    const title = request.body?.title;
     const now = Date.now();
     const conversation = conversations.insertConversation(db, {
       id: ids.randomId(),
       projectId,
-      title: (typeof title === 'string' && title.trim()) || null,
+      title: trimmed(request.body?.title) || null,
       createdAt: now,
       updatedAt: now,
     });
@@ -50,7 +49,7 @@ export function registerConversationRoutes(
 
   app.patch('/api/projects/:id/conversations/:cid', (request, response) => {
     if (!owns(request.params)) return sendTextError(response, 404, 'not found');
-    const { title, updatedAt } = isRecord(request.body) ? request.body : {};
+    const { title, updatedAt } = recordOf(request.body);
     if (title !== undefined && title !== null && typeof title !== 'string') {
       return sendTextError(response, 400, 'title must be a string or null');
     }
@@ -75,7 +74,7 @@ export function registerConversationRoutes(
   app.put('/api/projects/:id/conversations/:cid/messages/:mid', (request, response) => {
     const { id, cid, mid } = request.params;
     if (!owns(request.params)) return sendTextError(response, 404, 'conversation not found');
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     if (body['id'] && body['id'] !== mid) return sendTextError(response, 400, 'id mismatch');
     const message = conversations.upsertMessage(db, cid, messageFrom(body, mid));
     touchProject(id);
@@ -134,7 +133,7 @@ export function registerConversationRoutes(
   app.put('/api/projects/:id/tabs', (request, response) => {
     const { id } = request.params;
     if (!hasProject(id)) return sendTextError(response, 404, 'project not found');
-    const { tabs = [], active } = isRecord(request.body) ? request.body : {};
+    const { tabs = [], active } = recordOf(request.body);
     if (!isTextList(tabs)) return sendTextError(response, 400, 'tabs must be string[]');
     response.json(projectFiles.setTabs(db, id, tabs, typeof active === 'string' ? active : null));
   });

@@ -1,7 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises';
-import { failureMessage } from '@vantrel/platform/failure-text';
+import { errorCode, failureMessage } from '@vantrel/platform/failure-text';
 import { isMissing } from '@vantrel/platform/files';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import type { RequestHandler, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { refuseFile } from './file-answers.ts';
@@ -28,7 +28,7 @@ export function registerFileWritingRoutes(
 
   app.post('/api/projects/:id/files', receiveFile, async (request, response) => {
     const { id } = request.params;
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     const { name, content, encoding, artifactManifest } = body;
     try {
       const upload = request.file;
@@ -67,7 +67,7 @@ export function registerFileWritingRoutes(
 
   app.post('/api/projects/:id/files/rename', async (request, response) => {
     const { id } = request.params;
-    const { from, to } = isRecord(request.body) ? request.body : {};
+    const { from, to } = recordOf(request.body);
     if (typeof from !== 'string' || typeof to !== 'string') {
       return sendApiError(response, 400, 'BAD_REQUEST', 'from and to required');
     }
@@ -77,7 +77,7 @@ export function registerFileWritingRoutes(
     } catch (error) {
       const message = failureMessage(error);
       if (isMissing(error)) sendApiError(response, 404, 'FILE_NOT_FOUND', message);
-      else if (isTaken(error)) sendApiError(response, 409, 'CONFLICT', message);
+      else if (errorCode(error) === 'EEXIST') sendApiError(response, 409, 'CONFLICT', message);
       else sendApiError(response, 400, 'BAD_REQUEST', message);
     }
   });
@@ -98,8 +98,6 @@ export function registerFileWritingRoutes(
   app.delete('/api/projects/:id/raw/*path', remove);
   app.delete('/api/projects/:id/files/:path', remove);
 }
-
-const isTaken = (error: unknown) => isRecord(error) && error['code'] === 'EEXIST';
 
 /** Files that a user drops into a project. They keep their names behind the time of their arrival. */
 export function registerProjectUploadRoutes(

@@ -1,7 +1,7 @@
-import { validateLinkedDirs } from '../library/installs/linked-dirs.ts';
 import * as store from '../store/groups.ts';
 import { composeProjectDisplayStatus, normalizeProjectDisplayStatus } from './display-status.ts';
 import { removeProjectDir } from './files/paths.ts';
+import { validateLinkedDirs } from './linked-dirs.ts';
 
 // The projects' groups of the route context.
 

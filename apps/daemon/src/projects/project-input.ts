@@ -1,8 +1,8 @@
 import type { Project, ProjectMetadata } from '@vantrel/contracts/projects';
 import { isRecord } from '@vantrel/platform/records';
-import type { LinkedDirsCheck } from '../library/installs/linked-dirs.ts';
 import type { NewProject, ProjectPatch } from '../store/projects.ts';
 import { isSafeId } from './files/paths.ts';
+import type { LinkedDirsCheck } from './linked-dirs.ts';
 
 export interface ProjectRefusal {
   code: 'BAD_REQUEST' | 'INVALID_LINKED_DIR';

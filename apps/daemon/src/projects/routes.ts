@@ -1,5 +1,5 @@
 import { failureText } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { registerConversationRoutes } from './conversation-routes.ts';
@@ -98,6 +98,10 @@ export function registerProjectRoutes(app: Router, context: ProjectRoutesContext
     } catch (error) {
       return sendApiError(response, 400, 'BAD_REQUEST', failureText(error));
     }
+    // Its agents would work on unseen, and write the removed folder anew.
+    const active = design.runs.list({ projectId: request.params.id, status: 'active' });
+    for (const run of active) design.runs.cancel(run);
+    await Promise.all(active.map(design.runs.wait));
     // The project is gone for its user even when some file of it can't be removed.
     await projectStore.removeProjectDir(paths.PROJECTS_DIR, request.params.id).catch(() => {});
     response.json({ ok: true });
@@ -114,5 +118,3 @@ export function registerProjectRoutes(app: Router, context: ProjectRoutesContext
   registerConversationRoutes(app, context);
   registerTemplateRoutes(app, context);
 }
-
-const recordOf = (body: unknown) => (isRecord(body) ? body : {});

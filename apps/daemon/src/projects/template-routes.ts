@@ -1,5 +1,5 @@
 import { failureText } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import type { Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { sendTextError } from '../http/responses.ts';
@@ -27,11 +27,7 @@ export function registerTemplateRoutes(
   });
 
   app.post('/api/templates', async (request, response) => {
-    const {
-      name: given,
-      description,
-      sourceProjectId,
-    } = isRecord(request.body) ? request.body : {};
+    const { name: given, description, sourceProjectId } = recordOf(request.body);
     const name = typeof given === 'string' ? given.trim() : '';
     if (typeof given !== 'string' || !name) return sendTextError(response, 400, 'name required');
     if (given.length > MAX_NAME_LENGTH) {

@@ -1,5 +1,5 @@
 import type { ElementPosition, PodMember } from '@vantrel/contracts/projects';
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, recordOf, trimmed } from '@vantrel/platform/records';
 
 const MARK_KINDS = ['click', 'click+stroke', 'stroke'] as const;
 export type MarkKind = (typeof MARK_KINDS)[number];
@@ -118,13 +118,12 @@ export function visualAnnotationIntent(markKind: MarkKind): string {
 }
 
 function readPosition(value: unknown): ElementPosition {
-  const { x, y, width, height } = isRecord(value) ? value : {};
+  const { x, y, width, height } = recordOf(value);
   return { x: rounded(x), y: rounded(y), width: rounded(width), height: rounded(height) };
 }
 
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 const rounded = (value: unknown) => (isFiniteNumber(value) ? Math.round(value) : 0);
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 function compactString(value: unknown, limit: number): string {
   const text = trimmed(value).replace(/\s+/g, ' ');

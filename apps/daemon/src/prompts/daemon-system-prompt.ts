@@ -1,5 +1,6 @@
 import type { Project, ProjectMetadata } from '@vantrel/contracts/projects';
 import type { ConnectedMcpServer } from '@vantrel/contracts/prompts/external-mcp';
+import { needsElevenLabsVoice } from '@vantrel/contracts/prompts/metadata/voices';
 import { composeSystemPrompt, type SystemPromptInput } from '@vantrel/contracts/prompts/system';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { loadCraftSections } from '../library/craft/craft-sections.ts';
@@ -126,10 +127,7 @@ async function voicesToChooseFrom(
   projectRoot: string,
   metadata: ProjectMetadata = {},
 ): Promise<SystemPromptInput> {
-  const { kind, audioKind, audioModel, voice } = metadata;
-  const needsVoice =
-    kind === 'audio' && audioKind === 'speech' && audioModel === 'elevenlabs-v3' && !voice;
-  if (!needsVoice) return {};
+  if (!needsElevenLabsVoice(metadata)) return {};
   try {
     return { audioVoiceOptions: await listElevenLabsVoiceOptions(projectRoot, { limit: 100 }) };
   } catch (error) {

@@ -1,6 +1,6 @@
 import type { ProviderProtocol } from './protocols.ts';
 
-export const ANTHROPIC_VERSION = '2023-06-01';
+const ANTHROPIC_VERSION = '2023-06-01';
 
 /**
  * What a request must carry beside its content type. Raises for a key that no header can hold:

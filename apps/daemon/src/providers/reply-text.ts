@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, listOf, recordOf, recordsOf } from '@vantrel/platform/records';
 import type { ProviderProtocol } from './protocols.ts';
 
 /** The assistant's text in a whole (not streamed) reply; empty when there is none. */
@@ -34,8 +34,4 @@ export function extractGeminiText(reply: unknown): string {
     .join('');
 }
 
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-export const recordsOf = (value: unknown) => listOf(value).filter(isRecord);
-/** The record itself, or an empty one. */
-export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');

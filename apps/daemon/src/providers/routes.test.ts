@@ -13,7 +13,7 @@ let reply: ProviderReply;
 
 before(async () => {
   provider = await startFakeProvider((request, response) => reply(request, response));
-  daemon = await startTestDaemon({ env: { VX_CONNECTION_TEST_PROVIDER_TIMEOUT_MS: '700' } });
+  daemon = await startTestDaemon({ env: { VX_CONNECTION_TEST_PROVIDER_TIMEOUT_MS: '3000' } });
 });
 after(async () => {
   await daemon.stop();

@@ -1,11 +1,10 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, recordOf } from '@vantrel/platform/records';
 import type { Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import { chooseReasoning } from '../runtimes/model-cache.ts';
 import { type ConnectionTestResult, elapsedSince } from './checks/result.ts';
 import { isProviderProtocol, PROVIDER_PROTOCOLS, type ProviderProtocol } from './protocols.ts';
-import { recordOf } from './reply-text.ts';
 
 type TestContext = Pick<RouteContext, 'agents' | 'http'>;
 type Body = Record<string, unknown>;

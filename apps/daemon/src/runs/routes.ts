@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import type { RequestHandler, Response, Router } from 'express';
 import type { RouteContext } from '../context.ts';
 import type { RunRecord } from './run-record.ts';
@@ -21,7 +21,7 @@ export function registerRunRoutes(app: Router, context: RunRoutesContext): void 
   };
 
   app.post('/api/runs', unlessShuttingDown, (request, response) => {
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     const run = runs.create(body);
     response.status(202).json({ runId: run.id });
     runs.start(run, () => startChatRun(body, run));

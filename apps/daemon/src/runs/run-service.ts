@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import type { ApiErrorInit } from '@vantrel/contracts/api-errors';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { hasExited } from '@vantrel/platform/processes';
 import { textOf } from '@vantrel/platform/records';
 import type { Request, Response } from 'express';
 import type { CreateSseResponse } from '../http/event-stream.ts';
-import type { ApiErrorExtras, SseErrorPayload } from '../http/responses.ts';
+import type { SseErrorPayload } from '../http/responses.ts';
 import { reapChild, signalChild } from './child-exit.ts';
 import {
   type RunEvent,
@@ -18,15 +19,13 @@ import {
 
 export interface ChatRunServiceOptions {
   createSseResponse: CreateSseResponse;
-  createSseErrorPayload: (
-    code: string,
-    message: string,
-    extras?: ApiErrorExtras,
-  ) => SseErrorPayload;
+  createSseErrorPayload: (code: string, message: string, extras?: ApiErrorInit) => SseErrorPayload;
   /** The newest events kept of each run. */
   maxEvents?: number;
   /** How long an ended run stays readable. */
   ttlMs?: number;
+  /** Told of each ended run right before it is dropped. */
+  onForget?: (run: RunRecord) => void;
   /** How long agents may take to end at shutdown before they are killed. */
   shutdownGraceMs?: number;
 }
@@ -104,10 +103,13 @@ export function createChatRunService(options: ChatRunServiceOptions) {
     run.clients.clear();
     for (const waiter of run.waiters) waiter(statusBody(run));
     run.waiters.clear();
-    setTimeout(() => runs.delete(run.id), ttlMs).unref();
+    setTimeout(() => {
+      options.onForget?.(run);
+      runs.delete(run.id);
+    }, ttlMs).unref();
   }
 
-  function fail(run: RunRecord, code: string, message: string, init: ApiErrorExtras = {}): void {
+  function fail(run: RunRecord, code: string, message: string, init: ApiErrorInit = {}): void {
     emit(run, 'error', options.createSseErrorPayload(code, message, init));
     finish(run, 'failed', 1, null);
   }
@@ -220,7 +222,7 @@ function identityOf(meta: Record<string, unknown>): RunIdentity {
 }
 
 /** The last event a client has: a header when it reconnects, a query parameter when it joins. */
-export function resumePoint(request: Request): number {
+function resumePoint(request: Request): number {
   return Number(request.headers['last-event-id'] ?? request.query['after'] ?? 0);
 }
 

@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, trimmed } from '@vantrel/platform/records';
 
 /** Environment variables that the user sets for each agent's own program. */
 export type AgentCliEnv = Record<string, Record<string, string>>;
@@ -36,7 +36,7 @@ function allowedVariables(agentId: string, env: unknown): [string, string][] {
   if (!Object.hasOwn(AGENT_CLI_ENV_KEYS, agentId) || !isRecord(env)) return [];
   const allowed = AGENT_CLI_ENV_KEYS[agentId] ?? [];
   return Object.entries(env).flatMap(([name, value]): [string, string][] => {
-    const text = typeof value === 'string' ? value.trim() : '';
+    const text = trimmed(value);
     return text && allowed.includes(name) ? [[name, text]] : [];
   });
 }

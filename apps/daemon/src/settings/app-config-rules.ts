@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, trimmed } from '@vantrel/platform/records';
 import { type AgentCliEnv, validateAgentCliEnv } from './agent-cli-env.ts';
 
 /** The user's settings. An absent key has no value; each reader applies its own default. */
@@ -112,14 +112,13 @@ function cleanTelemetry(value: unknown): TelemetryConsent | undefined {
 export function validateOrbit(value: unknown): OrbitSettings | undefined {
   if (!isRecord(value)) return undefined;
   const { enabled, time, templateSkillId } = value;
-  const skillId = typeof templateSkillId === 'string' ? templateSkillId.trim() : '';
   return {
     enabled: enabled === true,
     time:
       typeof time === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(time)
         ? time
         : DEFAULT_ORBIT_TIME,
-    ...('templateSkillId' in value ? { templateSkillId: skillId || null } : {}),
+    ...('templateSkillId' in value ? { templateSkillId: trimmed(templateSkillId) || null } : {}),
   };
 }
 

@@ -1,8 +1,8 @@
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orMessage } from '../http/failure-answers.ts';
 import { sameOriginOnly } from '../http/gates.ts';
-import { orMessage } from '../http/responses.ts';
 
 export function registerSettingsRoutes(
   app: Router,
@@ -17,7 +17,7 @@ export function registerSettingsRoutes(
   });
 
   routes.put('/api/app-config', async (request, response) => {
-    const update = isRecord(request.body) ? request.body : {};
+    const update = recordOf(request.body);
     const config = await appConfig.writeAppConfig(dataDir, update);
     orbit.orbitService.configure(config.orbit);
     response.json({ config });

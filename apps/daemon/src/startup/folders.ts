@@ -104,10 +104,11 @@ export function createDataFolders(paths: DaemonPaths): void {
     paths.USER_DESIGN_TEMPLATES_DIR,
     paths.USER_PLUGINS_DIR,
     paths.CRITIQUE_ARTIFACTS_DIR,
-    paths.UPLOAD_DIR,
     paths.ARTIFACTS_DIR,
   ];
   for (const folder of folders) mkdirSync(folder, { recursive: true });
+  // Every account of the machine may look into the temporary folder.
+  mkdirSync(paths.UPLOAD_DIR, { recursive: true, mode: 0o700 });
   // Only now does the folder surely exist, so that its links can be resolved.
   paths.RUNTIME_DATA_DIR_CANONICAL = realpathSync(paths.RUNTIME_DATA_DIR);
 }

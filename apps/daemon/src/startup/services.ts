@@ -8,6 +8,7 @@ import type { DesktopPdfExporter } from '../projects/exchange/export/desktop-pdf
 import { decodeMultipartFilename, ensureProject, sanitizeName } from '../projects/files/paths.ts';
 import type { StartChatRun } from '../runs/chat-run/start-chat-run.ts';
 import { type ChatRunService, createChatRunService } from '../runs/run-service.ts';
+import { saveUnsavedAnswer } from '../runs/unsaved-answer.ts';
 import { type Database, openDatabase } from '../store/database.ts';
 import { getProject } from '../store/projects.ts';
 import { type AnalyticsService, createAnalyticsService } from '../telemetry/analytics/service.ts';
@@ -37,7 +38,11 @@ export function openServices(
   const db = openDatabase(paths.PROJECT_ROOT, { dataDir: paths.RUNTIME_DATA_DIR });
   daemon.cachedAppVersion = readCurrentAppVersionInfo();
   const sinks = createEventSinks();
-  const runs = createChatRunService({ createSseResponse, createSseErrorPayload });
+  const runs = createChatRunService({
+    createSseResponse,
+    createSseErrorPayload,
+    onForget: (run) => saveUnsavedAnswer(db, run),
+  });
   const startChatRun = onDemand(async () => {
     const { createChatRun } = await import('../runs/chat-run/start-chat-run.ts');
     return createChatRun({ db, daemon, paths, sinks, runs });

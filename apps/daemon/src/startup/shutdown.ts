@@ -1,5 +1,6 @@
 import type { Server } from 'node:http';
 import { failureMessage } from '@vantrel/platform/failure-text';
+import { saveUnsavedAnswer } from '../runs/unsaved-answer.ts';
 import { stopSchedules } from '../unattended/schedules.ts';
 import type { DaemonServices } from './services.ts';
 
@@ -17,9 +18,10 @@ export function endWithServer(server: Server, services: DaemonServices): () => P
   return shutdown;
 }
 
-async function shutdownDaemonRuns({ daemon, runs, analytics }: DaemonServices): Promise<void> {
+async function shutdownDaemonRuns({ db, daemon, runs, analytics }: DaemonServices): Promise<void> {
   daemon.daemonShuttingDown = true;
   await runs.shutdownActive({ graceMs: resolveChatRunShutdownGraceMs() });
+  for (const run of runs.list()) saveUnsavedAnswer(db, run);
   await analytics.shutdown();
 }
 

@@ -1,6 +1,6 @@
 import type { Conversation, ConversationRunSummary } from '@vantrel/contracts/projects';
-import { isRecord } from '@vantrel/platform/records';
-import { type Database, parseJsonOrUndef, withoutUndefined } from './database.ts';
+import { isRecord, withoutUndefined } from '@vantrel/platform/records';
+import { type Database, parseJsonOrUndef } from './database.ts';
 
 export type NewConversation = {
   id: string;

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import { parseJson } from '@vantrel/platform/records';
 import { migrate } from './schema/migrate.ts';
 
 export type SqlValue = string | number | bigint | null | Uint8Array;
@@ -160,18 +161,5 @@ export function closeDatabase(): void {
 
 /** Reads a `_json` column: absent, empty or malformed text gives undefined. */
 export function parseJsonOrUndef(value: unknown): unknown {
-  if (typeof value !== 'string' || value === '') return undefined;
-  try {
-    return JSON.parse(value);
-  } catch {
-    return undefined;
-  }
-}
-
-/** Drops the members that are undefined, so that an absent value is an absent member. */
-export function withoutUndefined<T extends object>(record: T): T {
-  for (const key of Object.keys(record)) {
-    if (Reflect.get(record, key) === undefined) Reflect.deleteProperty(record, key);
-  }
-  return record;
+  return typeof value === 'string' ? parseJson(value) : undefined;
 }

@@ -1,5 +1,5 @@
-import { isRecord } from '@vantrel/platform/records';
-import { type Database, parseJsonOrUndef, withoutUndefined } from './database.ts';
+import { isRecord, withoutUndefined } from '@vantrel/platform/records';
+import { type Database, parseJsonOrUndef } from './database.ts';
 
 /** Where one project file was last published at one provider. */
 export type Deployment = {

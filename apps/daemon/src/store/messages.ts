@@ -1,5 +1,6 @@
 import type { ChatMessage } from '@vantrel/contracts/projects';
-import { type Database, parseJsonOrUndef, withoutUndefined } from './database.ts';
+import { withoutUndefined } from '@vantrel/platform/records';
+import { type Database, parseJsonOrUndef } from './database.ts';
 
 /** What a client saves; members of other names are ignored. */
 export type MessageInput = Omit<ChatMessage, 'createdAt'>;
@@ -110,6 +111,31 @@ export function endMessage(db: Database, id: string, runStatus: string, answer: 
     Date.now(),
     answer,
     id,
+  );
+}
+
+/** A message whose run hadn't ended when it was last saved. */
+export function getUnfinishedMessage(db: Database, id: string) {
+  return db.get<{ content: string; lastRunEventId: string | null }>(
+    `SELECT content, last_run_event_id AS lastRunEventId FROM messages
+     WHERE id = ? AND run_status IN ('queued', 'starting', 'running')`,
+    id,
+  );
+}
+
+/** Adds to a message what its client did not stay for. */
+export function completeMessage(
+  db: Database,
+  id: string,
+  { runStatus, endedAt, missed }: { runStatus: string; endedAt: number; missed: string },
+): void {
+  db.run(
+    `UPDATE messages
+     SET run_status = :runStatus, ended_at = :endedAt, content = content || :missed,
+         events_json = CASE :missed WHEN '' THEN events_json ELSE
+           json_insert(events_json, '$[#]', json_object('kind', 'text', 'text', :missed)) END
+     WHERE id = :id`,
+    { id, runStatus, endedAt, missed },
   );
 }
 

@@ -5,8 +5,8 @@ import type {
   PreviewComment,
   PreviewCommentStatus,
 } from '@vantrel/contracts/projects';
-import { isRecord } from '@vantrel/platform/records';
-import { type Database, parseJsonOrUndef, withoutUndefined } from './database.ts';
+import { isRecord, recordOf, trimmed, withoutUndefined } from '@vantrel/platform/records';
+import { type Database, parseJsonOrUndef } from './database.ts';
 
 export const PREVIEW_COMMENT_STATUSES: readonly PreviewCommentStatus[] = [
   'open',
@@ -76,12 +76,12 @@ export function upsertPreviewComment(
   conversationId: string,
   input: unknown,
 ): PreviewComment {
-  const { note, target } = isRecord(input) ? input : {};
+  const { note, target } = recordOf(input);
   const comment = {
     projectId,
     conversationId,
     note: cleanRequiredString(note, 'comment note'),
-    ...targetColumns(isRecord(target) ? target : {}),
+    ...targetColumns(recordOf(target)),
     newId: `cmt_${randomUUID().slice(0, 8)}`,
     now: Date.now(),
   };
@@ -178,7 +178,7 @@ function normalizePodMembers(input: unknown): PodMember[] {
 }
 
 function cleanRequiredString(value: unknown, field: string): string {
-  const text = typeof value === 'string' ? value.trim() : '';
+  const text = trimmed(value);
   if (!text) throw new Error(`${field} required`);
   return text;
 }
@@ -188,7 +188,7 @@ function compactText(value: unknown, limit: number): string {
 }
 
 function normalizePosition(value: unknown): ElementPosition {
-  const { x, y, width, height } = isRecord(value) ? value : {};
+  const { x, y, width, height } = recordOf(value);
   return {
     x: finiteNumber(x),
     y: finiteNumber(y),

@@ -1,4 +1,5 @@
-import { type Database, withoutUndefined } from './database.ts';
+import { withoutUndefined } from '@vantrel/platform/records';
+import type { Database } from './database.ts';
 
 export type RoutineRow = {
   id: string;

@@ -1,5 +1,6 @@
 import type { ProjectTemplate, ProjectTemplateFile } from '@vantrel/contracts/projects';
-import { type Database, parseJsonOrUndef, withoutUndefined } from './database.ts';
+import { withoutUndefined } from '@vantrel/platform/records';
+import { type Database, parseJsonOrUndef } from './database.ts';
 
 export type NewTemplate = {
   id: string;

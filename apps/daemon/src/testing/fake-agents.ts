@@ -1,7 +1,7 @@
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 
 /** What a fake agent was given; `probe` marks calls such as `--version`. */
 export interface FakeAgentCall {
@@ -62,11 +62,8 @@ export async function fakeAgentRuns(recordFile: string): Promise<FakeAgentCall[]
 }
 
 /** All recorded calls, oldest first. */
-export async function fakeAgentCalls(recordFile: string): Promise<FakeAgentCall[]> {
-  const text = await readFile(recordFile, 'utf8').catch((error: unknown) => {
-    if (isMissing(error)) return '';
-    throw error;
-  });
+async function fakeAgentCalls(recordFile: string): Promise<FakeAgentCall[]> {
+  const text = (await unlessMissing(readFile(recordFile, 'utf8'))) ?? '';
   return text
     .split('\n')
     .slice(0, -1)

@@ -1,7 +1,7 @@
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
+import { orMessage } from '../http/failure-answers.ts';
 import { sameOriginOnly } from '../http/gates.ts';
-import { orMessage } from '../http/responses.ts';
 
 export function registerOrbitRoutes(
   app: Router,

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, textOf, trimmed } from '@vantrel/platform/records';
 import { Router } from 'express';
 import type { RouteContext } from '../context.ts';
-import { orMessage, sendTextError } from '../http/responses.ts';
+import { orMessage } from '../http/failure-answers.ts';
+import { sendTextError } from '../http/responses.ts';
 import type { Database } from '../store/database.ts';
 import { getProject } from '../store/projects.ts';
 import {
@@ -121,7 +122,7 @@ function bodyOf(body: unknown = {}): Record<string, unknown> {
 }
 
 function nameOf(value: unknown): string {
-  const name = typeof value === 'string' ? value.trim() : '';
+  const name = trimmed(value);
   if (!name) throw new Error('name is required');
   return name;
 }

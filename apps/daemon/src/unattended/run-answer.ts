@@ -1,5 +1,5 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
 import type { RunRecord } from '../runs/run-record.ts';
+import { spokenText } from '../runs/spoken-text.ts';
 
 const MAX_ANSWER_CHARS = 200_000;
 
@@ -19,12 +19,4 @@ export function followAnswer(run: Pick<RunRecord, 'clients'>): () => string {
     cleanup() {},
   });
   return () => answer;
-}
-
-function spokenText(event: string, data: unknown): string {
-  if (!isRecord(data)) return '';
-  const { type, delta, chunk } = data;
-  if (event === 'agent' && type === 'text_delta') return textOf(delta) ?? '';
-  // Agents that print plain text.
-  return event === 'stdout' ? (textOf(chunk) ?? '') : '';
 }

@@ -22,7 +22,6 @@ export const PluginPipelineStageEventSchema = z.discriminatedUnion('kind', [
     diffSummary: z.string().optional(),
   }),
 ]);
-export type PluginPipelineStageEvent = z.infer<typeof PluginPipelineStageEventSchema>;
 
 const Surface = { surfaceId: z.string(), runId: z.string() };
 
@@ -52,11 +51,9 @@ export const GenUISurfaceEventSchema = z.discriminatedUnion('kind', [
     persistTier: z.enum(SURFACE_PERSIST_TIERS),
   }),
 ]);
-export type GenUISurfaceEvent = z.infer<typeof GenUISurfaceEventSchema>;
 
 /** What a plugin's pipeline and surfaces add to the event stream of a run. */
 export const PluginAgentEventSchema = z.discriminatedUnion('kind', [
   PluginPipelineStageEventSchema,
   GenUISurfaceEventSchema,
 ]);
-export type PluginAgentEvent = z.infer<typeof PluginAgentEventSchema>;

@@ -32,13 +32,11 @@ export type InstalledPluginRecord = z.infer<typeof InstalledPluginRecordSchema>;
 export const InstalledPluginListResponseSchema = z.object({
   plugins: z.array(InstalledPluginRecordSchema),
 });
-export type InstalledPluginListResponse = z.infer<typeof InstalledPluginListResponseSchema>;
 
 export const PluginInstallSourceSchema = z.object({
   source: NonEmptyText,
   ref: z.string().optional(),
 });
-export type PluginInstallSource = z.infer<typeof PluginInstallSourceSchema>;
 
 export const PluginInstallOutcomeSchema = z.object({
   ok: z.boolean(),
@@ -51,6 +49,3 @@ export const PluginInstallOutcomeSchema = z.object({
 export type PluginInstallOutcome = z.infer<typeof PluginInstallOutcomeSchema>;
 
 export const ProjectPluginFolderInstallRequestSchema = z.object({ path: NonEmptyText });
-export type ProjectPluginFolderInstallRequest = z.infer<
-  typeof ProjectPluginFolderInstallRequestSchema
->;

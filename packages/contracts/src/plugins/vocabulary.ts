@@ -2,7 +2,6 @@
 export const VANTREL_PLUGIN_SPEC_VERSION = '1.0.0';
 
 export const PLUGIN_KINDS = ['skill', 'scenario', 'atom', 'bundle'] as const;
-export type PluginKind = (typeof PLUGIN_KINDS)[number];
 
 export const TASK_KINDS = [
   'new-generation',
@@ -21,22 +20,17 @@ export const PLUGIN_SOURCE_KINDS = [
   'url',
   'local',
 ] as const;
-export type PluginSourceKind = (typeof PLUGIN_SOURCE_KINDS)[number];
 
 /** Trust of an installed plugin. */
 export const TRUST_TIERS = ['bundled', 'trusted', 'restricted'] as const;
-export type TrustTier = (typeof TRUST_TIERS)[number];
 
 /** Trust of the catalogue that a plugin came from. */
 export const MARKETPLACE_TRUSTS = ['official', 'trusted', 'restricted'] as const;
-export type MarketplaceTrust = (typeof MARKETPLACE_TRUSTS)[number];
 
 /** How long an answer to a surface counts. */
 export const SURFACE_PERSIST_TIERS = ['run', 'conversation', 'project'] as const;
-export type SurfacePersistTier = (typeof SURFACE_PERSIST_TIERS)[number];
 
 export const SURFACE_TIMEOUT_ACTIONS = ['abort', 'default', 'skip'] as const;
-export type SurfaceTimeoutAction = (typeof SURFACE_TIMEOUT_ACTIONS)[number];
 
 /** Also the names under which a run's event stream carries these events. */
 export const PLUGIN_AGENT_EVENT_KINDS = [
@@ -47,4 +41,3 @@ export const PLUGIN_AGENT_EVENT_KINDS = [
   'genui_surface_timeout',
   'genui_state_synced',
 ] as const;
-export type PluginAgentEventKind = (typeof PLUGIN_AGENT_EVENT_KINDS)[number];

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -62,8 +63,8 @@ test('one Ctrl-C that arrives twice leaves agents their time, a second one does 
   const script = { script: 'hanging', env: { FAKE_AGENT_IGNORE_SIGTERM: '1' } };
   await installFakeAgents(folder, { gemini: script });
 
-  async function interruptTwice(pauseMs: number, graceMs: number): Promise<number> {
-    const record = join(folder, `record-${pauseMs}`);
+  async function stopWithin(graceMs: number, stop: (child: ChildProcess) => void) {
+    const record = join(folder, `record-${graceMs}`);
     const daemon = await startTestDaemon({
       path: [folder],
       env: { FAKE_AGENT_RECORD: record, VX_CHAT_RUN_SHUTDOWN_GRACE_MS: String(graceMs) },
@@ -72,14 +73,19 @@ test('one Ctrl-C that arrives twice leaves agents their time, a second one does 
     await daemon.api('POST', '/api/runs', { agentId: 'gemini', message: 'Wait' });
     const { pid } = await nextFakeAgentRun(record);
     const closed = once(daemon.child, 'close');
-    const interruptedAt = performance.now();
-    daemon.child.kill('SIGINT');
-    setTimeout(() => daemon.child.kill('SIGINT'), pauseMs);
+    const stoppedAt = performance.now();
+    stop(daemon.child);
     assert.deepEqual(await closed, [0, null]);
-    const tookMs = performance.now() - interruptedAt;
+    const tookMs = performance.now() - stoppedAt;
     assert.equal(await waitForProcessExit(pid, 10_000), true);
     return tookMs;
   }
-  assert.ok((await interruptTwice(10, 400)) >= 400);
-  assert.ok((await interruptTwice(300, 20_000)) < 20_000);
+  // Two of the same signal could arrive as one.
+  const atOnce = (child: ChildProcess) => child.kill('SIGINT') && child.kill('SIGTERM');
+  assert.ok((await stopWithin(400, atOnce)) >= 400);
+  const againAndAgain = (child: ChildProcess) => {
+    const timer = setInterval(() => child.kill('SIGINT'), 200);
+    child.once('close', () => clearInterval(timer));
+  };
+  assert.ok((await stopWithin(20_000, againAndAgain)) < 20_000);
 });

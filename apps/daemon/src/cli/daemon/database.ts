@@ -1,10 +1,5 @@
-import {
-  createDaemonClient,
-  type DaemonClient,
-  type Reply,
-  readReply,
-  recordsOf,
-} from '../daemon-client.ts';
+import { recordsOf } from '@vantrel/platform/records';
+import { createDaemonClient, type DaemonClient, type Reply, readReply } from '../daemon-client.ts';
 import { cliDaemonBaseUrl } from '../daemon-url.ts';
 import { CommandEnd, exitWithMessage } from '../exit.ts';
 import { answerHelp } from '../family.ts';
@@ -45,8 +40,8 @@ async function status(daemon: DaemonClient, flags: Flags): Promise<void> {
   console.log(databaseBlock(report));
 }
 
-export function databaseBlock(report: Reply): string {
-  const tables = recordsOf(report, 'tables').map(({ name, rowCount }) => [`${name}`, rowCount]);
+function databaseBlock(report: Reply): string {
+  const tables = recordsOf(report['tables']).map(({ name, rowCount }) => [`${name}`, rowCount]);
   const width = Math.max(...tables.map(([name]) => String(name).length));
   return [
     '# Daemon DB',
@@ -66,7 +61,7 @@ async function verify(daemon: DaemonClient, flags: Flags): Promise<void> {
   if (isSet(flags, 'json')) {
     printJson(report);
   } else {
-    const issues = recordsOf(report, 'issues');
+    const issues = recordsOf(report['issues']);
     const { mode, ok, elapsedMs } = report;
     console.log(`[db verify] mode=${mode}  ok=${ok}  issues=${issues.length}  ${elapsedMs}ms`);
     for (const { kind, message } of issues) console.error(`  [${kind}] ${message}`);

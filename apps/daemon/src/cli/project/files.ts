@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord, textOf } from '@vantrel/platform/records';
-import { ask, encodeSegment, readReply, recordsOf, route } from '../daemon-client.ts';
+import { isRecord, recordsOf, textOf } from '@vantrel/platform/records';
+import { ask, encodeSegment, readReply, route } from '../daemon-client.ts';
 import { exitWithMessage, writeOut } from '../exit.ts';
 import {
   type CommandCall,
@@ -39,7 +39,7 @@ async function list({ words, flags, daemon }: CommandCall): Promise<void> {
   const path = route`/api/projects/${project}/files`;
   const reply = await readReply(await ask(daemon, 'project-not-found', 'GET', path));
   if (isSet(flags, 'json')) return printJson(reply);
-  for (const file of recordsOf(reply, 'files')) {
+  for (const file of recordsOf(reply['files'])) {
     console.log(`${file['size']}\t${file['name'] ?? file['path']}`);
   }
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { isRecord, textOf } from '@vantrel/platform/records';
-import { ask, type Reply, readReply, recordsOf, route } from '../daemon-client.ts';
+import { isRecord, recordsOf, textOf } from '@vantrel/platform/records';
+import { ask, type Reply, readReply, route } from '../daemon-client.ts';
 import { type CommandCall, type CommandFamily, onePositional, runFamily } from '../family.ts';
 import { type Flags, flagText, isSet } from '../flags.ts';
 import { printJson } from '../formats.ts';
@@ -34,7 +34,7 @@ export const runProject = (words: string[]): Promise<void> => runFamily(PROJECT,
 async function list({ flags, daemon }: CommandCall): Promise<void> {
   const reply = await readReply(await ask(daemon, 'daemon-not-running', 'GET', '/api/projects'));
   if (isSet(flags, 'json')) return printJson(reply);
-  const projects = recordsOf(reply, 'projects');
+  const projects = recordsOf(reply['projects']);
   if (projects.length === 0) {
     console.log('No projects. Create one with `vx project create --name "..."`.');
   }

@@ -1,9 +1,8 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, parseJson, textOf } from '@vantrel/platform/records';
 import { type Reply, structuredHttpFailure } from '../daemon-client.ts';
 import { exitWithMessage } from '../exit.ts';
 import { type FlagSet, type Flags, flagText } from '../flags.ts';
 import type { HttpAnswer } from '../http-request.ts';
-import { safeParseJson } from '../json-input.ts';
 
 export const PROJECT_STRING_FLAGS: ReadonlySet<string> = new Set([
   'daemon-url',
@@ -73,7 +72,7 @@ export async function refusedCreation(
   path: string,
   refusals: Readonly<Record<number, string>>,
 ): Promise<never> {
-  const reply = safeParseJson(await response.text()) ?? {};
+  const reply = parseJson(await response.text()) ?? {};
   const error = isRecord(reply) && isRecord(reply['error']) ? reply['error'] : {};
   const code = textOf(error['code']);
   if (code && refusals[response.status] === code) return structuredHttpFailure(response);

@@ -1,4 +1,5 @@
-import { ask, readReply, recordsOf, route } from '../daemon-client.ts';
+import { recordsOf } from '@vantrel/platform/records';
+import { ask, readReply, route } from '../daemon-client.ts';
 import { exitWithMessage } from '../exit.ts';
 import { type CommandCall, type CommandFamily, onePositional, runFamily } from '../family.ts';
 import { flagText, isSet } from '../flags.ts';
@@ -37,7 +38,7 @@ async function list({ flags, daemon }: CommandCall): Promise<void> {
   const path = project ? route`/api/runs?projectId=${project}` : '/api/runs';
   const reply = await readReply(await ask(daemon, 'daemon-not-running', 'GET', path));
   if (isSet(flags, 'json')) return printJson(reply);
-  for (const { id, status, projectId, pluginId } of recordsOf(reply, 'runs')) {
+  for (const { id, status, projectId, pluginId } of recordsOf(reply['runs'])) {
     console.log(`${id}\t${status}\tproject=${projectId || '-'}\tplugin=${pluginId || '-'}`);
   }
 }

@@ -1,16 +1,11 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { inWindowsQuotes } from '@vantrel/platform/command-invocation';
 import { failureMessage } from '@vantrel/platform/failure-text';
 
 export interface BrowserInvocation {
   command: string;
   args: string[];
   options: SpawnOptions;
-}
-
-export function quoteWindowsCommandArg(value: string, force = false): string {
-  if (value === '') return '""';
-  if (!force && !/[\s"&<>|^%]/.test(value)) return value;
-  return `"${value.replaceAll('"', '""').replaceAll('%', '"^%"')}"`;
 }
 
 export function createBrowserOpenInvocation(
@@ -21,7 +16,8 @@ export function createBrowserOpenInvocation(
   const options: SpawnOptions = { detached: true, stdio: 'ignore' };
   if (platform === 'darwin') return { command: 'open', args: [url], options };
   if (platform !== 'win32') return { command: 'xdg-open', args: [url], options };
-  const line = `start ${quoteWindowsCommandArg('')} ${quoteWindowsCommandArg(url, true)}`;
+  // `start` takes its first quoted word for a title.
+  const line = `start "" ${inWindowsQuotes(url)}`;
   return {
     command: env['ComSpec'] ?? env['COMSPEC'] ?? 'cmd.exe',
     args: ['/d', '/s', '/c', `"${line}"`],

@@ -1,3 +1,4 @@
+import { DEFAULT_PORT } from '../../startup/daemon.ts';
 import { DEFAULT_DAEMON_URL } from '../daemon-url.ts';
 import { CommandEnd } from '../exit.ts';
 import { openBrowser } from './browser.ts';
@@ -5,7 +6,7 @@ import { checkPort, startDaemonHere } from './serve.ts';
 
 /** `vx` without a command word: the daemon, and its user interface in the browser. */
 export async function runDefaultCommand(words: readonly string[]): Promise<void> {
-  let port: string | number | undefined = Number(process.env['VX_PORT']) || 7456;
+  let port: string | number | undefined = Number(process.env['VX_PORT']) || DEFAULT_PORT;
   let host = process.env['VX_BIND_HOST'] || '127.0.0.1';
   let opens = true;
   for (let index = 0; index < words.length; index += 1) {

@@ -41,7 +41,7 @@ function stopOnSignals({ server, shutdown }: RunningDaemon): void {
 }
 
 /** Open event streams would hold a server for ever, so they are cut after a while. */
-export function closeServer(server: Server): Promise<void> {
+function closeServer(server: Server): Promise<void> {
   return new Promise((resolve) => {
     const finish = () => {
       clearTimeout(idle);

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import { listCraftSections, loadCraftSections } from './craft-sections.ts';
 
 test('craft sections are joined as asked for and listed by their headings', async (t) => {
-  const folder = await temporaryLibrary(t, {
+  const folder = await temporaryFolder(t, {
     'color.md': '\nIntro\n# Colour rules \nTwo hües.\n',
     'type.md': '## Only a second level\n',
     'blank.md': ' \n',

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 import { folderEntries } from '../folders/folder-entries.ts';
 
 export const SLUG_RE = /^[a-z0-9][a-z0-9-]*$/;
@@ -39,7 +39,7 @@ export interface CraftEntry {
 
 export async function listCraftSections(craftDir: string): Promise<CraftEntry[]> {
   const sections: CraftEntry[] = [];
-  for (const entry of (await folderEntries(craftDir).catch(noneWhenMissing)) ?? []) {
+  for (const entry of (await unlessMissing(folderEntries(craftDir))) ?? []) {
     if (!entry.isFile() || !entry.name.endsWith('.md')) continue;
     const id = entry.name.slice(0, -'.md'.length);
     const text = await readCraftSection(craftDir, id).catch(() => undefined);
@@ -53,8 +53,4 @@ export async function listCraftSections(craftDir: string): Promise<CraftEntry[]>
 
 /** The whole text, or none when there is no such file. */
 export const readCraftSection = (craftDir: string, slug: string): Promise<string | undefined> =>
-  readFile(join(craftDir, `${slug}.md`), 'utf8').catch(noneWhenMissing);
-
-function noneWhenMissing(error: unknown): undefined {
-  if (!isMissing(error)) throw error;
-}
+  unlessMissing(readFile(join(craftDir, `${slug}.md`), 'utf8'));

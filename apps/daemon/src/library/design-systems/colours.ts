@@ -1,3 +1,5 @@
+import { trimmed } from '@vantrel/platform/records';
+
 export interface NamedColour {
   name: string;
   value: string;
@@ -5,7 +7,7 @@ export interface NamedColour {
 
 /** Lower case; "#rgb" and "#rgba" with every digit doubled. */
 export function normalizeHex(value: unknown): string | undefined {
-  const hex = typeof value === 'string' ? value.trim().toLowerCase() : '';
+  const hex = trimmed(value).toLowerCase();
   if (!/^#[0-9a-f]{3,8}$/.test(hex)) return undefined;
   return hex.length <= 5 ? hex.replace(/[0-9a-f]/g, '$&$&') : hex;
 }

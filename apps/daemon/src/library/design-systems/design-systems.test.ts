@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import {
   listAllDesignSystems,
   listDesignSystems,
@@ -72,7 +72,7 @@ test('an installed folder supplies only the assets that the built-in one lacks',
 
 test('a file of endless blank lines does not hold up the listing', async (t) => {
   const text = `${'\n'.repeat(200_000)}# Void\n\n- Accent: #ff0000`;
-  const root = await temporaryLibrary(t, { 'void/DESIGN.md': text });
+  const root = await temporaryFolder(t, { 'void/DESIGN.md': text });
   const start = performance.now();
   const [system] = await listDesignSystems(root);
   assert.deepEqual([system?.title, system?.swatches[3], system?.body], ['Void', '#ff0000', text]);

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '@vantrel/platform/records';
+import { errorCode } from '@vantrel/platform/failure-text';
+import { isMissing } from '@vantrel/platform/files';
 import { folderEntries } from '../folders/folder-entries.ts';
 import {
   type DesignSurface,
@@ -105,8 +106,7 @@ async function readIfPresent(path: string): Promise<string | undefined> {
   try {
     return await readFile(path, 'utf8');
   } catch (error) {
-    const code = isRecord(error) ? error['code'] : undefined;
-    if (code === 'ENOENT' || code === 'ENOTDIR') return undefined;
+    if (isMissing(error) || errorCode(error) === 'ENOTDIR') return undefined;
     throw error;
   }
 }

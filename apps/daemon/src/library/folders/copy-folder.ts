@@ -1,6 +1,6 @@
 import { copyFile, mkdir, readdir, realpath, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 import { SKILLS_CWD_ALIAS } from '../skills/skill-root.ts';
 
 /** Never part of a skill: a clone's history, and skills staged where the skill itself is edited. */
@@ -15,10 +15,7 @@ export async function copyWithoutLinks(
   destination: string,
   above: readonly string[] = [],
 ): Promise<void> {
-  const found = await stat(source).catch((error: unknown) => {
-    if (isMissing(error)) return undefined;
-    throw error;
-  });
+  const found = await unlessMissing(stat(source));
   if (found?.isFile()) {
     await copyFile(source, destination);
     await utimes(destination, found.atime, found.mtime);

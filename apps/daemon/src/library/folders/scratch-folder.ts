@@ -1,6 +1,6 @@
 import { cp, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '@vantrel/platform/records';
+import { errorCode } from '@vantrel/platform/failure-text';
 
 const PREFIX = '.vx-unfinished-';
 /** Longer than any copy or clone takes. */
@@ -39,7 +39,7 @@ export async function moveFolder(from: string, to: string): Promise<void> {
   try {
     await rename(from, to);
   } catch (error) {
-    if (!isRecord(error) || error['code'] !== 'EXDEV') throw error;
+    if (errorCode(error) !== 'EXDEV') throw error;
     await cp(from, to, { recursive: true, verbatimSymlinks: true });
     await rm(from, { recursive: true });
   }

@@ -1,6 +1,6 @@
 import { lstat, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import { inScratchFolder, moveFolder } from '../folders/scratch-folder.ts';
 import { installFromGithub2 } from './github-install.ts';
 import { type InstallResult, refused } from './install-result.ts';
@@ -16,7 +16,7 @@ export async function installFromTarget(
   shippedNames: readonly string[] = [],
 ): Promise<InstallResult> {
   const manifest = kind === 'skill' ? 'SKILL.md' : 'DESIGN.md';
-  const { source, url, path } = isRecord(target) ? target : {};
+  const { source, url, path } = recordOf(target);
   if (source === 'github') return installFromGithub2(url, userDir, manifest, shippedNames);
   if (source === 'local') return installFromLocal(path, userDir, manifest, shippedNames);
   return refused('Invalid install source');

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, readFile, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import { gitFailure, sanitizeRepoName } from './github-install.ts';
 import { installFromTarget } from './install.ts';
 import { uninstallById } from './uninstall.ts';
@@ -34,7 +34,7 @@ function serveRepositories(t: TestContext, hub: string, names: readonly string[]
 }
 
 test('a repository is cloned whole, or leaves nothing behind', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'hub/deck/SKILL.md': SKILL,
     'hub/deck/assets/a.css': 'a',
     'hub/other/README.md': '',
@@ -82,7 +82,7 @@ test('names of clones, and the line of git that says what failed', () => {
 });
 
 test('a local folder is linked, and only the link is removed again', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'mine/deck/SKILL.md': SKILL,
     'mine/deck/examples/one.html': '',
     'mine/plain/README.md': '',

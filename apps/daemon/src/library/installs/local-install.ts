@@ -1,6 +1,7 @@
 import { realpath, stat, symlink } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
+import { isBlocked } from '../../projects/linked-dirs.ts';
 import {
   alreadyInstalled,
   type InstallResult,
@@ -8,7 +9,6 @@ import {
   type Manifest,
   refused,
 } from './install-result.ts';
-import { isBlocked } from './linked-dirs.ts';
 
 /** Links a folder of the user into the library; the folder itself is left as it is. */
 export async function installFromLocal(

@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { isInside } from '@vantrel/platform/files';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import { folderEntries } from '../folders/folder-entries.ts';
 
 export const SPRITESHEET_NAMES = ['spritesheet.webp', 'spritesheet.png', 'spritesheet.gif'];
@@ -100,7 +100,7 @@ async function readPet(dir: string) {
 async function readDescription(dir: string): Promise<Record<string, unknown>> {
   try {
     const value: unknown = JSON.parse(await readFile(join(dir, 'pet.json'), 'utf8'));
-    return isRecord(value) ? value : {};
+    return recordOf(value);
   } catch {
     return {};
   }

@@ -1,8 +1,9 @@
-import { access, mkdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { runWithConcurrency } from '@vantrel/platform/concurrency';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { fetchWithin } from '@vantrel/platform/fetch-within';
-import { writeFileAtomically, writeJsonAtomically } from '@vantrel/platform/files';
+import { exists, writeFileAtomically, writeJsonAtomically } from '@vantrel/platform/files';
 import { resolveCodexPetsRoot } from './codex-pets.ts';
 import { listHatcheryPets, listPetSharePets, type PetTask, statusOf } from './pet-catalogues.ts';
 
@@ -57,7 +58,7 @@ export async function syncCommunityPets(
   }
 
   report.total = tasks.size;
-  await eachOf([...tasks.values()], countOr(concurrency, 6), async (task) => {
+  await runWithConcurrency([...tasks.values()], countOr(concurrency, 6), async (task) => {
     try {
       report[await writePet(task, rootDir, force)]++;
     } catch (error) {
@@ -72,19 +73,6 @@ export async function syncCommunityPets(
 
 const countOr = (value: number | undefined, fallback: number): number =>
   value && Number.isFinite(value) ? Math.max(1, value) : fallback;
-
-/** Runs the worker, which never fails, once for every item, at most `atOnce` at a time. */
-async function eachOf<Item>(
-  items: readonly Item[],
-  atOnce: number,
-  worker: (item: Item) => Promise<void>,
-): Promise<void> {
-  const waiting = items.values();
-  const lanes = Array.from({ length: Math.min(atOnce, items.length) }, async () => {
-    for (const item of waiting) await worker(item);
-  });
-  await Promise.all(lanes);
-}
 
 async function writePet(
   { folder, manifest, spritesheetUrl, spritesheetExt }: PetTask,
@@ -105,12 +93,6 @@ async function writePet(
   await writeJsonAtomically(manifestFile, manifest);
   return 'wrote';
 }
-
-const exists = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 async function downloadBinary(address: string): Promise<Uint8Array> {
   const response = await fetchWithin(address, {}, SHEET_LIMITS);

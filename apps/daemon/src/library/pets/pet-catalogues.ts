@@ -1,6 +1,6 @@
 import { type FetchedResponse, fetchWithin } from '@vantrel/platform/fetch-within';
 import { nodeHttp } from '@vantrel/platform/node-http';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, recordsOf, textOf } from '@vantrel/platform/records';
 
 const LIST_LIMITS = { timeoutMs: 30_000, maxBytes: 16 * 1024 * 1024 };
 const PAGE_SIZE = 24;
@@ -78,10 +78,9 @@ export async function listHatcheryPets(address: string, limit = Infinity): Promi
 async function readList(address: string, what: string) {
   const response = await fetchWithin(address, {}, LIST_LIMITS);
   if (!response.ok) throw new Error(`${what} failed: ${statusOf(response)}`);
-  const body = response.json();
-  const { pets, totalPages } = isRecord(body) ? body : {};
+  const { pets, totalPages } = recordOf(response.json());
   return {
-    pets: Array.isArray(pets) ? pets.filter(isRecord) : [],
+    pets: recordsOf(pets),
     totalPages: typeof totalPages === 'number' ? totalPages : 1,
   };
 }

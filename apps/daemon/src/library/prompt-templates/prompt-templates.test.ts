@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import { listPromptTemplates, readPromptTemplate } from './prompt-templates.ts';
 
 const template = {
@@ -17,7 +17,7 @@ const json = (changes: object) => JSON.stringify({ ...template, ...changes });
 test('valid templates are listed by title, the rest is left out with a warning', async (t) => {
   const warnings: unknown[] = [];
   t.mock.method(console, 'warn', (line: unknown) => warnings.push(line));
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'image/a.json': json({}),
     'image/b.json': json({ id: 'b-by-id', title: 'Alpha' }),
     'image/c.json': json({ title: 'Cello' }),

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordOf, textOf } from '@vantrel/platform/records';
 import { folderEntries } from '../folders/folder-entries.ts';
 
 export const SUPPORTED_SURFACES = ['image', 'video'] as const;
@@ -85,7 +85,7 @@ export function validateTemplate(
   if (typeof prompt !== 'string' || prompt.trim().length < MIN_PROMPT_LENGTH) {
     return refuse('prompt too short');
   }
-  const { repo, license, ...credits } = isRecord(source) ? source : {};
+  const { repo, license, ...credits } = recordOf(source);
   if (typeof repo !== 'string' || typeof license !== 'string') {
     return refuse('missing source.repo / license');
   }

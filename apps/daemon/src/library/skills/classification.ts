@@ -1,4 +1,5 @@
 import type { FrontmatterValue } from '@vantrel/platform/front-matter';
+import { trimmed } from '@vantrel/platform/records';
 
 const MODES = [
   'image',
@@ -59,7 +60,7 @@ export function inferMode(haystack: string): SkillMode {
 }
 
 export function normalizeSurface(value: Value, mode: SkillMode): SkillSurface {
-  const given = typeof value === 'string' ? value.trim().toLowerCase() : undefined;
+  const given = trimmed(value).toLowerCase();
   return (
     KNOWN_SURFACES.find((surface) => surface === given) ??
     KNOWN_SURFACES.find((surface) => surface === mode) ??
@@ -78,6 +79,7 @@ export function normalizePlatform(
 }
 
 export function normalizeScenario(value: Value, haystack: string): string {
-  if (typeof value === 'string' && value.trim()) return value.trim().toLowerCase();
+  const given = trimmed(value).toLowerCase();
+  if (given) return given;
   return SCENARIO_PATTERNS.find(([, pattern]) => pattern.test(haystack))?.[0] ?? 'general';
 }

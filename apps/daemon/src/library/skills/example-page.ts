@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 import { escapeHtml } from '@vantrel/platform/html';
 import { findSkillById, splitDerivedSkillId } from './skill-ids.ts';
 import type { SkillRecord } from './skill-record.ts';
@@ -40,14 +40,7 @@ export async function findExamplePage(
     : { html: rewriteSkillAssetUrls(html, skill.id) };
 }
 
-async function readPage(path: string): Promise<string | undefined> {
-  try {
-    return await readFile(path, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
-}
+const readPage = (path: string) => unlessMissing(readFile(path, 'utf8'));
 
 async function readTemplatePage({ dir, name }: SkillRecord): Promise<string | undefined> {
   const template = await readPage(join(dir, 'assets', 'template.html'));
@@ -82,7 +75,10 @@ async function readFirstGalleryPage(dir: string): Promise<string | undefined> {
 export function assembleExample(template: string, slides: string, title: string): string {
   return template
     .replace(SLIDES_MARKER, () => slides)
-    .replace(/<title>.*?<\/title>/, () => `<title>${escapeHtml(title)} | Vantrel Example</title>`);
+    .replace(
+      /<title>(?:(?!<title>).)*?<\/title>/,
+      () => `<title>${escapeHtml(title)} | Vantrel Example</title>`,
+    );
 }
 
 /** Points a page's own assets to the address that serves them; a sibling skill's likewise. */

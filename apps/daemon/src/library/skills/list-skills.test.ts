@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import { listSkills } from './list-skills.ts';
 import { findSkillById, splitDerivedSkillId } from './skill-ids.ts';
 import { buildSkillRecord, type SkillRecord } from './skill-record.ts';
@@ -10,7 +10,7 @@ import { buildSkillRecord, type SkillRecord } from './skill-record.ts';
 const skill = (name: string, body = 'Do it.') => `---\nname: ${name}\n---\n${body}`;
 
 test('earlier roots shadow later ones, and a bad folder costs only itself', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'user/b/SKILL.md': skill('deck', 'mine'),
     'user/c/SKILL.md': skill('deck', 'a second one of that name'),
     'user/broken/SKILL.md': '---\nlist:\n  - item\n    key: under an item\n---\n',
@@ -35,7 +35,7 @@ test('earlier roots shadow later ones, and a bad folder costs only itself', asyn
 });
 
 test('each safe page of the gallery is a card of its skill', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'deck/SKILL.md':
       '---\nname: deck\nvx:\n  featured: 3\n  craft:\n    requires: [color]\n  critique:\n    policy: Required\n---\nUse assets/template.html.',
     'deck/assets/template.html': '',
@@ -108,7 +108,7 @@ test('the settings of a skill, given or read from its words', () => {
 });
 
 test('ids: aliases, letter case and the parts of a card', async (t) => {
-  const root = await temporaryLibrary(t, { 'a/SKILL.md': skill('vantrel-landing') });
+  const root = await temporaryFolder(t, { 'a/SKILL.md': skill('vantrel-landing') });
   const skills = await listSkills(root);
   assert.equal(findSkillById(skills, 'editorial-collage'), skills[0]);
   assert.equal(findSkillById(skills, 'Vantrel-landing'), undefined);

@@ -1,4 +1,5 @@
 import type { FrontmatterValue } from '@vantrel/platform/front-matter';
+import { trimmed } from '@vantrel/platform/records';
 
 type Value = FrontmatterValue | undefined;
 
@@ -7,7 +8,7 @@ const MAX_CATEGORY_LENGTH = 64;
 const MAX_PROMPT_LENGTH = 320;
 const FIRST_SENTENCE = /^.+?[.!?。！？](?:\s|$)/;
 
-const keyword = (value: Value) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
+const keyword = (value: Value) => trimmed(value).toLowerCase();
 
 export function normalizeCategory(value: Value): string | null {
   const category = keyword(value);
@@ -50,7 +51,8 @@ export function normalizeCritiquePolicy(value: Value): 'required' | 'opt-in' | '
 
 /** What a user could ask for to try the skill: its own example, else how it is described. */
 export function derivePrompt(examplePrompt: Value, description: string): string {
-  if (typeof examplePrompt === 'string' && examplePrompt.trim()) return examplePrompt.trim();
+  const example = trimmed(examplePrompt);
+  if (example) return example;
   const text = description.trim().replace(/\s+/g, ' ');
   return (FIRST_SENTENCE.exec(text)?.[0].trim() ?? text).slice(0, MAX_PROMPT_LENGTH);
 }

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import { type SkillText, slugifySkillName } from './skill-markdown.ts';
 import { withoutSkillRootPreamble } from './skill-root.ts';
 
@@ -15,7 +15,7 @@ export class SkillImportError extends Error {
 
 /** Checks what a client wants written as a skill. */
 export function readSkillInput(input: unknown): SkillText & { slug: string } {
-  const given = isRecord(input) ? input : {};
+  const given = recordOf(input);
   const text = (key: string) => textOf(given[key]) ?? '';
   const name = text('name').trim();
   const body = withoutSkillRootPreamble(text('body'));

@@ -2,11 +2,11 @@ import assert from 'node:assert/strict';
 import { lstat, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import { stageActiveSkill } from './stage-skill.ts';
 
 test('a staged skill is a whole copy of its own, renewed each time', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'skill/SKILL.md': 'x',
     'skill/assets/old.css': '',
     'skill/.git/HEAD': '',
@@ -42,7 +42,7 @@ test('a staged skill is a whole copy of its own, renewed each time', async (t) =
 });
 
 test('what stands in the way of staging is told, not thrown', async (t) => {
-  const root = await temporaryLibrary(t, { 'skill/SKILL.md': '', 'taken/.vx-skills': '' });
+  const root = await temporaryFolder(t, { 'skill/SKILL.md': '', 'taken/.vx-skills': '' });
   const skill = join(root, 'skill');
   const refusals: [string | undefined, string, string, RegExp][] = [
     [undefined, 'deck', skill, /^no project cwd$/],

@@ -1,7 +1,7 @@
 import { lstat, mkdir, rename, rm, stat, unlink } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 import { inTurn } from '@vantrel/platform/in-turn';
 import { copyWithoutLinks } from '../folders/copy-folder.ts';
 import { inScratchFolder } from '../folders/scratch-folder.ts';
@@ -54,10 +54,7 @@ async function prepareStagingFolder(
   root: string,
   log: (message: string) => void,
 ): Promise<boolean> {
-  const found = await lstat(root).catch((error: unknown) => {
-    if (isMissing(error)) return undefined;
-    throw error;
-  });
+  const found = await unlessMissing(lstat(root));
   if (found?.isSymbolicLink()) {
     log(`[vx] skill-stage: replacing legacy symlink at ${root} with a real directory`);
     await unlink(root);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../../testing/temporary-folder.ts';
 import { listSkills } from './list-skills.ts';
 import { listSkillFiles } from './skill-files.ts';
 import { importUserSkill, updateUserSkill } from './user-skills.ts';
@@ -10,7 +10,7 @@ import { importUserSkill, updateUserSkill } from './user-skills.ts';
 const read = (root: string, path: string) => readFile(join(root, path), 'utf8');
 
 test('an imported skill is listed as it was written', async (t) => {
-  const root = await temporaryLibrary(t);
+  const root = await temporaryFolder(t);
   const given = {
     name: ' "Deck" \\ Kit ',
     description: 'One\r\n---\n  two: [x]',
@@ -27,7 +27,7 @@ test('an imported skill is listed as it was written', async (t) => {
 });
 
 test('refused imports write nothing', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'taken/notes.txt': 'mine',
     'clone/SKILL.md': '---\nname: Zeta\n---\nx',
   });
@@ -66,7 +66,7 @@ license: MIT
 Old`;
 
 test('an edit keeps the settings, and the preamble that was shown stays out of the text', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'user/own-folder/SKILL.md': KIT,
     'user/own-folder/assets/a.html': '',
   });
@@ -84,7 +84,7 @@ test('an edit keeps the settings, and the preamble that was shown stays out of t
 });
 
 test('an edit of a shipped skill makes a copy with its files, linked ones too', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'built-in/deck/SKILL.md': KIT,
     'built-in/deck/assets/a.css': 'a',
     'built-in/deck/.git/HEAD': '',
@@ -111,7 +111,7 @@ test('an edit of a shipped skill makes a copy with its files, linked ones too', 
 });
 
 test('an edit never replaces another skill', async (t) => {
-  const root = await temporaryLibrary(t, {
+  const root = await temporaryFolder(t, {
     'deck-kit/SKILL.md': KIT,
     'other/SKILL.md': '---\nname: Other\n---\nOther',
   });
@@ -132,7 +132,7 @@ test('an edit never replaces another skill', async (t) => {
 
 test('the file list ends at its limits', async (t) => {
   const deep = 'a/b/c/d/e/f';
-  const root = await temporaryLibrary(t, { [`${deep}/g.txt`]: 'four', [`${deep}/g/h.txt`]: '' });
+  const root = await temporaryFolder(t, { [`${deep}/g.txt`]: 'four', [`${deep}/g/h.txt`]: '' });
   const files = await listSkillFiles(root);
   assert.deepEqual(files.slice(-2), [
     { path: `${deep}/g`, kind: 'directory', size: null },

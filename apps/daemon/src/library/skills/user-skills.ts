@@ -1,7 +1,7 @@
-import { lstat, mkdir, readdir, readFile, realpath } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isMissing, writeFileAtomically } from '@vantrel/platform/files';
+import { exists, writeFileAtomically } from '@vantrel/platform/files';
 import { parseFrontmatter } from '@vantrel/platform/front-matter';
 import { inTurn } from '@vantrel/platform/in-turn';
 import { isRecord, textOf } from '@vantrel/platform/records';
@@ -61,10 +61,8 @@ const conflict = (slug: string) =>
 
 async function isTaken(path: string): Promise<boolean> {
   try {
-    await lstat(path);
-    return true;
+    return await exists(path);
   } catch (error) {
-    if (isMissing(error)) return false;
     const reason = failureMessage(error);
     throw new SkillImportError('INTERNAL_ERROR', `could not check skill dir: ${reason}`);
   }

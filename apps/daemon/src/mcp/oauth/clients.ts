@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { type FetchedResponse, fetchWithin } from '@vantrel/platform/fetch-within';
 import { inTurn } from '@vantrel/platform/in-turn';
 import { nodeHttp } from '@vantrel/platform/node-http';
-import { isRecord, textOf } from '@vantrel/platform/records';
-import { readPrivateJson, writePrivateJson } from '../private-json.ts';
+import { readPrivateJson, writePrivateJson } from '@vantrel/platform/private-json';
+import { isRecord, listOf, recordOf, textOf } from '@vantrel/platform/records';
 import { type AuthServer, REQUEST_LIMITS } from './metadata.ts';
 
 /** This daemon as an authorisation server knows it. */
@@ -100,8 +100,7 @@ const cacheFile = (dataDir: string) => join(dataDir, 'mcp-oauth-clients.json');
 
 async function readClientCache(dataDir: string): Promise<McpRegisteredClient[]> {
   const cache = await readPrivateJson(cacheFile(dataDir));
-  const clients = isRecord(cache) ? cache['clients'] : undefined;
-  return Array.isArray(clients) ? clients.filter(isClient) : [];
+  return listOf(recordOf(cache)['clients']).filter(isClient);
 }
 
 function isClient(value: unknown): value is McpRegisteredClient {

@@ -1,6 +1,6 @@
 import { type FetchLimits, fetchWithin } from '@vantrel/platform/fetch-within';
 import { isRecord, textOf } from '@vantrel/platform/records';
-import { sameOrigin, webUrl } from '../urls.ts';
+import { sameOrigin, webUrl } from '../../http/origins.ts';
 
 /** A run's start waits for some of these requests. */
 export const REQUEST_LIMITS: FetchLimits = { timeoutMs: 15_000, maxBytes: 1024 * 1024 };

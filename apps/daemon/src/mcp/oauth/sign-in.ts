@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { sameOrigin, webUrl } from '../urls.ts';
+import { sameOrigin, webUrl } from '../../http/origins.ts';
 import { getOrRegisterClient } from './clients.ts';
 import { discoverAuthServer, discoverProtectedResource } from './metadata.ts';
 import type { McpPendingAuth } from './pending-auth.ts';

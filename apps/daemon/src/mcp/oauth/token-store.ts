@@ -1,9 +1,8 @@
 import { join } from 'node:path';
 import { inTurn } from '@vantrel/platform/in-turn';
-import { isRecord } from '@vantrel/platform/records';
-import { readPrivateJsonOrNothing, writePrivateJson } from '../private-json.ts';
-import { trimmed } from '../server-entry.ts';
-import { sameOrigin } from '../urls.ts';
+import { readPrivateJsonOrNothing, writePrivateJson } from '@vantrel/platform/private-json';
+import { isRecord, recordOf, trimmed } from '@vantrel/platform/records';
+import { sameOrigin } from '../../http/origins.ts';
 
 /** What a token belongs to; a refresh goes to the same client of the same server. */
 export interface TokenBinding {
@@ -44,7 +43,7 @@ const tokensFile = (dataDir: string) => join(dataDir, 'mcp-tokens.json');
 /** Server id to token. */
 export async function readAllTokens(dataDir: string): Promise<Map<string, McpTokenRecord>> {
   const stored = await readPrivateJsonOrNothing(tokensFile(dataDir), 'mcp-tokens');
-  const servers = isRecord(stored) && isRecord(stored['servers']) ? stored['servers'] : {};
+  const servers = recordOf(recordOf(stored)['servers']);
   const tokens = new Map<string, McpTokenRecord>();
   for (const [id, value] of Object.entries(servers)) {
     const record = tokenRecordOf(value);
@@ -90,7 +89,7 @@ export function changeToken(
 
 function tokenRecordOf(value: unknown): McpTokenRecord | undefined {
   if (!isRecord(value)) return undefined;
-  const text = (name: keyof McpTokenRecord) => trimmed(value[name]);
+  const text = (name: keyof McpTokenRecord) => trimmed(value[name]) || undefined;
   const time = (name: keyof McpTokenRecord) => {
     const stored = value[name];
     return typeof stored === 'number' && Number.isFinite(stored) ? stored : undefined;

@@ -2,12 +2,13 @@ import { validateBaseUrl } from '@vantrel/contracts/base-url';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { fetchWithin } from '@vantrel/platform/fetch-within';
 import { isRecord, textOf } from '@vantrel/platform/records';
+import { redactionOf } from '@vantrel/platform/secret-redaction';
 import {
   appendVersionedApiPath,
   azureChatAddress,
   googleModelUrl,
 } from '../../providers/addresses.ts';
-import { parseReply, redactionOf } from '../../providers/checks/parsed-reply.ts';
+import { parseReply } from '../../providers/checks/parsed-reply.ts';
 import { jsonRequestHeaders } from '../../providers/headers.ts';
 import type { ProviderProtocol } from '../../providers/protocols.ts';
 import { replyText } from '../../providers/reply-text.ts';

@@ -1,4 +1,4 @@
-import type { MemoryType } from '../entry.ts';
+import type { MemoryType } from '@vantrel/contracts/protocol';
 
 /** A way in which users state a fact about themselves. */
 export interface RememberPattern {

@@ -1,5 +1,6 @@
-import { isRecord } from '@vantrel/platform/records';
-import { isMemoryType, type MemoryEntrySummary, type MemoryType } from '../entry.ts';
+import type { MemoryType } from '@vantrel/contracts/protocol';
+import { recordOf } from '@vantrel/platform/records';
+import { isMemoryType, type MemoryEntrySummary } from '../entry.ts';
 import { startOf } from './cut-text.ts';
 
 const MAX_MESSAGE_CHARS = 4000;
@@ -54,7 +55,7 @@ function parseObject(text: string): Record<string, unknown> {
   for (const json of [text, span]) {
     try {
       const value: unknown = JSON.parse(json);
-      return isRecord(value) ? value : {};
+      return recordOf(value);
     } catch {
       // The next form may parse; an answer without JSON proposes nothing.
     }
@@ -63,7 +64,7 @@ function parseObject(text: string): Record<string, unknown> {
 }
 
 function readProposal(item: unknown): ProposedEntry[] {
-  const { type, name, description, body } = isRecord(item) ? item : {};
+  const { type, name, description, body } = recordOf(item);
   if (!isMemoryType(type) || !isFilled(name) || !isFilled(body)) return [];
   return [{ type, name, description: String(description || ''), body }];
 }

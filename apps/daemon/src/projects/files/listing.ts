@@ -1,8 +1,7 @@
-import type { Dirent } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ArtifactManifest, ProjectFile, ProjectMetadata } from '@vantrel/contracts/projects';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 import {
   ARTIFACT_MANIFEST_SUFFIX,
   artifactManifestNameFor,
@@ -60,13 +59,14 @@ async function collectFiles(
   skipped: ReadonlySet<string>,
   files: ProjectFile[],
 ): Promise<void> {
-  const found = await entriesOf(join(folder, prefix));
-  const entries = found.filter((entry) => !entry.name.startsWith('.'));
+  // An agent may remove what is being listed.
+  const found = await unlessMissing(readdir(join(folder, prefix), { withFileTypes: true }));
+  const entries = (found ?? []).filter((entry) => !entry.name.startsWith('.'));
   const fileNames = new Set(entries.filter((entry) => entry.isFile()).map((entry) => entry.name));
   const statuses = await Promise.all(
     entries.map(({ name }) =>
       fileNames.has(name) && !name.endsWith(ARTIFACT_MANIFEST_SUFFIX)
-        ? statusOf(join(folder, prefix, name))
+        ? unlessMissing(lstat(join(folder, prefix, name)))
         : undefined,
     ),
   );
@@ -81,26 +81,6 @@ async function collectFiles(
     } else if (entry.isDirectory() && !skipped.has(entry.name)) {
       await collectFiles(folder, `${name}/`, skipped, files);
     }
-  }
-}
-
-/** A folder that does not exist, or has just vanished, has no entries. */
-async function entriesOf(folder: string): Promise<Dirent[]> {
-  try {
-    return await readdir(folder, { withFileTypes: true });
-  } catch (error) {
-    if (isMissing(error)) return [];
-    throw error;
-  }
-}
-
-/** Undefined for a file that an agent has removed since its folder was read. */
-async function statusOf(path: string): Promise<{ size: number; mtimeMs: number } | undefined> {
-  try {
-    return await lstat(path);
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
   }
 }
 

@@ -1,14 +1,14 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ArtifactManifest } from '@vantrel/contracts/projects';
-import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
-import { isRecord } from '@vantrel/platform/records';
+import { errorCode } from '@vantrel/platform/failure-text';
+import { exists, isMissing, writeJsonAtomically } from '@vantrel/platform/files';
 import {
   inferLegacyManifest,
   parsePersistedManifest,
   validateArtifactManifestInput,
 } from './manifests.ts';
-import { exists, renameFilePath } from './move.ts';
+import { renameFilePath } from './move.ts';
 import { codedError, resolveSafe, resolveSafeReal } from './paths.ts';
 
 export const ARTIFACT_MANIFEST_SUFFIX = '.artifact.json';
@@ -58,7 +58,7 @@ export async function prepareArtifactManifestRename(
     text = await readFile(oldPath, 'utf8');
   } catch (error) {
     // A file's name can be too long for a manifest to stand beside it.
-    if (isMissing(error) || (isRecord(error) && error['code'] === 'ENAMETOOLONG')) return null;
+    if (isMissing(error) || errorCode(error) === 'ENAMETOOLONG') return null;
     throw error;
   }
   const newManifest = artifactManifestNameFor(newName);

@@ -1,6 +1,6 @@
 import { extname } from 'node:path';
 import type { ArtifactManifest } from '@vantrel/contracts/projects';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, parseJson, textOf } from '@vantrel/platform/records';
 
 export const MANIFEST_VERSION = 1;
 export const ALLOWED_KINDS = ['html', 'deck', 'markdown-document', 'svg', 'react-component'];
@@ -208,14 +208,6 @@ function metadataError(value: unknown): string | null {
 function jsonTextOf(value: unknown): string | undefined {
   try {
     return JSON.stringify(value);
-  } catch {
-    return undefined;
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
   } catch {
     return undefined;
   }

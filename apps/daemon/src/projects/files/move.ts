@@ -1,12 +1,12 @@
-import { constants, copyFile, link, lstat, rename, rm } from 'node:fs/promises';
+import { constants, copyFile, link, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isMissing } from '@vantrel/platform/files';
-import { isRecord } from '@vantrel/platform/records';
+import { errorCode } from '@vantrel/platform/failure-text';
+import { exists } from '@vantrel/platform/files';
 import { codedError } from './paths.ts';
 
 const TEMPORARY_NAME_ATTEMPTS = 10;
 /** What file systems without hard links (exFAT, some network shares) answer to `link`. */
-const NO_HARD_LINKS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
+const NO_HARD_LINKS: readonly unknown[] = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
 
 /**
  * Moves a file and never overwrites: a destination that exists, or appears meanwhile, fails with
@@ -32,7 +32,7 @@ async function placeExclusively(source: string, destination: string): Promise<vo
   try {
     await link(source, destination);
   } catch (error) {
-    if (!isRecord(error) || !NO_HARD_LINKS.includes(String(error['code']))) throw error;
+    if (!NO_HARD_LINKS.includes(errorCode(error))) throw error;
     await copyFile(source, destination, constants.COPYFILE_EXCL);
   }
 }
@@ -46,15 +46,4 @@ async function uniqueRenameTempPath(source: string): Promise<string> {
     if (!(await exists(path))) return path;
   }
   throw codedError('EEXIST', 'could not allocate temporary rename path');
-}
-
-/** True also for a link whose target is missing. */
-export async function exists(path: string): Promise<boolean> {
-  try {
-    await lstat(path);
-    return true;
-  } catch (error) {
-    if (isMissing(error)) return false;
-    throw error;
-  }
 }

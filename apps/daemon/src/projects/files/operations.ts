@@ -12,8 +12,9 @@ import {
 } from 'node:fs/promises';
 import { dirname, relative } from 'node:path';
 import type { ArtifactManifest, ProjectFile, ProjectMetadata } from '@vantrel/contracts/projects';
-import { writeFileAtomically } from '@vantrel/platform/files';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { errorCode } from '@vantrel/platform/failure-text';
+import { exists, writeFileAtomically } from '@vantrel/platform/files';
+import { textOf } from '@vantrel/platform/records';
 import { describeFile } from './listing.ts';
 import {
   artifactManifestNameFor,
@@ -24,7 +25,7 @@ import {
 } from './manifest-files.ts';
 import { validateArtifactManifestInput } from './manifests.ts';
 import { kindFor, mimeFor } from './mime.ts';
-import { exists, renameFilePath } from './move.ts';
+import { renameFilePath } from './move.ts';
 import {
   codedError,
   ensureProject,
@@ -172,15 +173,14 @@ async function replaceFile(path: string, body: Uint8Array | string): Promise<voi
   try {
     await writeFileAtomically(path, body);
   } catch (error) {
-    if (!isRecord(error) || !['EACCES', 'EPERM', 'EBUSY'].includes(String(error['code'])))
-      throw error;
+    if (!['EACCES', 'EPERM', 'EBUSY'].includes(errorCode(error) ?? '')) throw error;
     await writeFile(path, body);
   }
 }
 
 async function createFile(path: string, body: Uint8Array | string): Promise<void> {
   const file = await open(path, 'wx').catch((error: unknown) => {
-    if (isRecord(error) && error['code'] === 'EEXIST') throw new Error('file already exists');
+    if (errorCode(error) === 'EEXIST') throw new Error('file already exists');
     throw error;
   });
   try {
@@ -202,7 +202,8 @@ export async function renameProjectFile(
 ): Promise<RenamedProjectFile> {
   const folder = resolveProjectDir(projectsRoot, projectId, metadata);
   const oldName = validateProjectPath(from);
-  const newName = sanitizePath(to);
+  // A name that an agent gave in its own way is not cleaned by confirming it.
+  const newName = to === from ? oldName : sanitizePath(to);
   if (!(await exists(folder))) throw codedError('ENOENT', 'source file not found');
   const source = await resolveSafeReal(folder, oldName);
   if (!(await stat(source)).isFile()) throw codedError('EISDIR', 'source is not a regular file');

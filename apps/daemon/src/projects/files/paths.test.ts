@@ -69,8 +69,11 @@ test('no link leads out of the project, whether its target exists or not', async
 
 test('a linked folder is neither created nor removed', async () => {
   const linked = join(root, 'users-own');
-  assert.equal(await ensureProject(root, 'p1', { baseDir: `${linked}/` }), linked);
+  const metadata = { baseDir: `${linked}/` };
+  await assert.rejects(ensureProject(root, 'p1', metadata), { code: 'ENOENT' });
   await assert.rejects(realpath(linked), { code: 'ENOENT' });
+  await mkdir(linked);
+  assert.equal(await ensureProject(root, 'p1', metadata), linked);
   await ensureProject(root, 'p1');
   await removeProjectDir(root, 'p1');
   await assert.rejects(realpath(join(root, 'p1')), { code: 'ENOENT' });

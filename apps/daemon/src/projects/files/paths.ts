@@ -1,7 +1,7 @@
-import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
+import { access, lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize, resolve, sep } from 'node:path';
 import type { ProjectMetadata } from '@vantrel/contracts/projects';
-import { isInside, isMissing } from '@vantrel/platform/files';
+import { isInside, isMissing, unlessMissing } from '@vantrel/platform/files';
 
 /** Folders inside a project that no file operation may name; compared without letter case. */
 export const RESERVED_PROJECT_FILE_SEGMENTS: readonly string[] = ['.live-artifacts'];
@@ -31,14 +31,16 @@ export function resolveProjectDir(
   return linkedFolderOf(metadata) ?? projectDir(projectsRoot, projectId);
 }
 
-/** Creates the folder in the data folder; a linked folder is the user's and must exist. */
+/** Creates the folder in the data folder; a linked folder is the user's: raises when it is gone. */
 export async function ensureProject(
   projectsRoot: string,
   projectId: string,
   metadata?: ProjectMetadata | null,
 ): Promise<string> {
   const folder = resolveProjectDir(projectsRoot, projectId, metadata);
-  if (!linkedFolderOf(metadata)) await mkdir(folder, { recursive: true });
+  // A folder on a drive that isn't mounted must not come back as an empty one.
+  if (linkedFolderOf(metadata)) await access(folder);
+  else await mkdir(folder, { recursive: true });
   return folder;
 }
 
@@ -115,18 +117,9 @@ async function resolveExistingPrefix(path: string): Promise<string> {
     if (!isMissing(error)) throw error;
   }
   // A link whose target does not exist yet: writing through it would create the target.
-  if (await isLink(path)) throw escapeError();
+  if ((await unlessMissing(lstat(path)))?.isSymbolicLink()) throw escapeError();
   const parent = dirname(path);
   return parent === path ? path : join(await resolveExistingPrefix(parent), basename(path));
-}
-
-async function isLink(path: string): Promise<boolean> {
-  try {
-    return (await lstat(path)).isSymbolicLink();
-  } catch (error) {
-    if (isMissing(error)) return false;
-    throw error;
-  }
 }
 
 function escapeError(): Error {

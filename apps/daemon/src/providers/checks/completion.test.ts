@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { redactionOf } from '@vantrel/platform/secret-redaction';
 import type { ProviderProtocol } from '../protocols.ts';
 import { judgeSmokeAnswer } from './completion.ts';
-import { redactionOf } from './parsed-reply.ts';
 
 const KEY = 'key-0123456789';
 

@@ -1,8 +1,9 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, listOf, recordOf, textOf } from '@vantrel/platform/records';
+import type { Redaction } from '@vantrel/platform/secret-redaction';
 import type { ProviderProtocol } from '../protocols.ts';
-import { listOf, recordOf, replyText } from '../reply-text.ts';
+import { replyText } from '../reply-text.ts';
 import { ERROR_DETAIL_CHARS, extractProviderErrorDetail, statusToKind } from './failures.ts';
-import { parseReply, type Redaction } from './parsed-reply.ts';
+import { parseReply } from './parsed-reply.ts';
 import type { ConnectionTestKind } from './result.ts';
 import { isLikelyModelErrorText, smokeFailureDetail, truncateSample } from './smoke-reply.ts';
 

@@ -1,7 +1,6 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord, textOf } from '@vantrel/platform/records';
-import { recordOf } from '../reply-text.ts';
-import type { Redaction } from './parsed-reply.ts';
+import { isRecord, recordOf, textOf } from '@vantrel/platform/records';
+import type { Redaction } from '@vantrel/platform/secret-redaction';
 import type { ConnectionTestKind } from './result.ts';
 import { isLikelyModelErrorText } from './smoke-reply.ts';
 

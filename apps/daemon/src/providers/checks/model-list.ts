@@ -1,8 +1,8 @@
+import { recordOf, recordsOf, trimmed } from '@vantrel/platform/records';
 import type { ModelOption } from '../../runtimes/types.ts';
 import { appendVersionedApiPath, googleUrl } from '../addresses.ts';
 import { keyHeaders } from '../headers.ts';
 import type { ProviderProtocol } from '../protocols.ts';
-import { recordOf, recordsOf } from '../reply-text.ts';
 
 /** Most models that Anthropic gives in one answer. */
 const ANTHROPIC_PAGE_SIZE = '1000';
@@ -74,5 +74,3 @@ function uniqueModels(entries: readonly { id: unknown; label?: unknown }[]): Mod
   }
   return [...models.values()].sort((left, right) => left.id.localeCompare(right.id));
 }
-
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');

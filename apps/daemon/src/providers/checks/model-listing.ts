@@ -1,4 +1,6 @@
 import { isLoopbackApiHost, validateBaseUrl } from '@vantrel/contracts/base-url';
+import { bodyText } from '@vantrel/platform/fetch-within';
+import { type Redaction, redactionOf } from '@vantrel/platform/secret-redaction';
 import type { ProviderProtocol } from '../protocols.ts';
 import {
   extractProviderErrorDetail,
@@ -7,7 +9,7 @@ import {
   statusToKind,
 } from './failures.ts';
 import { extractModels, providerModelsHeaders, providerModelsUrl } from './model-list.ts';
-import { parseReply, type Redaction, redactionOf } from './parsed-reply.ts';
+import { parseReply } from './parsed-reply.ts';
 import { type ConnectionTestResult, elapsedSince } from './result.ts';
 import { limitedSignal } from './time-limits.ts';
 
@@ -56,7 +58,7 @@ export async function listProviderModels(input: ModelListingInput): Promise<Conn
       signal: limit.signal,
     });
     const latencyMs = elapsedSince(start);
-    const outcome = readModelList(protocol, response.status, await response.text(), clean);
+    const outcome = readModelList(protocol, response.status, await bodyText(response), clean);
     const count = outcome.models?.length ?? 0;
     console.info(
       `[provider:models] ${protocol} ${parsed.host} ${outcome.kind} ${count} models ${latencyMs}ms`,

@@ -1,16 +1,5 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { redactSecrets2 } from '@vantrel/platform/secret-redaction';
-
-/**
- * Takes secrets out of a text. Always applied before a text is cut: the first half of a key would
- * no longer be recognised.
- */
-export type Redaction = (text: unknown) => string;
-
-export const redactionOf =
-  (...secrets: readonly string[]): Redaction =>
-  (text) =>
-    redactSecrets2(text, secrets);
+import type { Redaction } from '@vantrel/platform/secret-redaction';
 
 /** The JSON of a reply, an empty record for an empty one, or why it is none. */
 export function parseReply(

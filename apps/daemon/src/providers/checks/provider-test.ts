@@ -1,11 +1,11 @@
 import { isLoopbackApiHost, validateBaseUrl } from '@vantrel/contracts/base-url';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { bodyText } from '@vantrel/platform/fetch-within';
+import { recordOf, recordsOf, textOf } from '@vantrel/platform/records';
+import { type Redaction, redactionOf } from '@vantrel/platform/secret-redaction';
 import { appendVersionedApiPath } from '../addresses.ts';
 import { keyHeaders } from '../headers.ts';
-import { listOf } from '../reply-text.ts';
 import { judgeSmokeAnswer, type SmokeVerdict } from './completion.ts';
 import { networkErrorToKind, requestFailureMessage } from './failures.ts';
-import { type Redaction, redactionOf } from './parsed-reply.ts';
 import { buildProviderCall, type ProviderCall, type ProviderTestInput } from './provider-call.ts';
 import { type ConnectionTestResult, elapsedSince } from './result.ts';
 import { isSmokeOkReply } from './smoke-reply.ts';
@@ -73,7 +73,7 @@ async function sendSmokeRequest(
     const latencyMs = elapsedSince(start);
     const { ok, status } = response;
     // An error status says enough when its body can't be read.
-    const body = ok ? await response.text() : await response.text().catch(() => '');
+    const body = ok ? await bodyText(response) : await bodyText(response).catch(() => '');
     return { latencyMs, status, ...judge(status, body) };
   } catch (error) {
     return {
@@ -100,10 +100,8 @@ export async function validateLocalOpenAiModel(
       signal,
     });
     if (!response.ok) return undefined;
-    const reply: unknown = JSON.parse((await response.text()) || '{}');
-    const ids = listOf(isRecord(reply) && reply['data']).flatMap((entry) =>
-      isRecord(entry) ? (textOf(entry['id']) ?? []) : [],
-    );
+    const reply: unknown = JSON.parse((await bodyText(response)) || '{}');
+    const ids = recordsOf(recordOf(reply)['data']).flatMap(({ id }) => textOf(id) ?? []);
     if (ids.length === 0 || ids.includes(model)) return undefined;
     return {
       ok: false,

@@ -1,5 +1,4 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
-import { recordOf, recordsOf } from '../reply-text.ts';
+import { isRecord, recordOf, recordsOf, textOf, trimmed } from '@vantrel/platform/records';
 
 /** One chat completion that the user interface asks of a provider. */
 export interface ProxyChat {
@@ -37,8 +36,6 @@ export function readProxyChat(body: unknown, defaultBaseUrl?: string): ProxyChat
 export function rejectProxyPluginContext(body: unknown): boolean {
   return (
     isRecord(body) &&
-    [body['pluginId'], body['appliedPluginSnapshotId']].some(
-      (id) => typeof id === 'string' && id.trim() !== '',
-    )
+    [body['pluginId'], body['appliedPluginSnapshotId']].some((id) => trimmed(id) !== '')
   );
 }

@@ -68,3 +68,14 @@ test('every provider says the same in its own way', async () => {
     assert.deepEqual(await relayed(protocol, text, 1), events);
   }
 });
+
+test('a frame that never ends is given up', async () => {
+  const long = 'x'.repeat(1024 * 1024);
+  for (const piece of [long, `data: ${long}\n`]) {
+    const chunk = Buffer.from(piece);
+    async function* endless() {
+      for (;;) yield chunk;
+    }
+    await assert.rejects(relayEvents('openai', endless()).next(), /a frame without an end/);
+  }
+});

@@ -1,6 +1,6 @@
-import { textOf } from '@vantrel/platform/records';
+import { listOf, recordOf, recordsOf, textOf } from '@vantrel/platform/records';
 import type { ProviderProtocol } from '../protocols.ts';
-import { extractGeminiText, listOf, recordOf, recordsOf } from '../reply-text.ts';
+import { extractGeminiText } from '../reply-text.ts';
 import { type SseFrame, streamUpstreamNdjson, streamUpstreamSse } from './upstream-stream.ts';
 
 /** What a provider's stream says: pieces of the reply, then its end or an error. */
@@ -30,7 +30,7 @@ const FRAME_READERS = {
   google: googleEvents,
 };
 
-export function anthropicEvents({ event, data }: SseFrame): RelayEvent[] {
+function anthropicEvents({ event, data }: SseFrame): RelayEvent[] {
   if (data === undefined) return [];
   const { type, error, message, delta } = recordOf(data);
   if (event === 'error' || type === 'error') {
@@ -41,12 +41,12 @@ export function anthropicEvents({ event, data }: SseFrame): RelayEvent[] {
   return event === 'content_block_delta' ? deltas(recordOf(delta)['text']) : [];
 }
 
-export function openAiEvents({ payload, data }: SseFrame, prefix: string): RelayEvent[] {
+function openAiEvents({ payload, data }: SseFrame, prefix: string): RelayEvent[] {
   if (payload === '[DONE]') return [END];
   return data === undefined ? [] : (streamError(data, prefix) ?? deltas(extractOpenAIText(data)));
 }
 
-export function googleEvents({ data }: SseFrame): RelayEvent[] {
+function googleEvents({ data }: SseFrame): RelayEvent[] {
   if (data === undefined) return [];
   const failure = streamError(data, 'Gemini error');
   if (failure) return failure;
@@ -57,7 +57,7 @@ export function googleEvents({ data }: SseFrame): RelayEvent[] {
   ];
 }
 
-export function ollamaEvents(reply: unknown): RelayEvent[] {
+function ollamaEvents(reply: unknown): RelayEvent[] {
   const { done, message } = recordOf(reply);
   if (done === true) return [END];
   return streamError(reply, 'Ollama error') ?? deltas(recordOf(message)['content']);

@@ -1,3 +1,4 @@
+import { bodyText } from '@vantrel/platform/fetch-within';
 import { redactSecrets2 } from '@vantrel/platform/secret-redaction';
 import type { SseWriter } from '../../http/event-stream.ts';
 import { createSseErrorPayload } from '../../http/responses.ts';
@@ -60,7 +61,7 @@ async function relayRefusal(
   stream: SseWriter,
 ): Promise<void> {
   const { status } = response;
-  const details = await response.text();
+  const details = await bodyText(response);
   console.error(
     `[proxy:${protocol}] upstream error: ${status} ${redactSecrets2(details, [apiKey])}`,
   );

@@ -1,3 +1,5 @@
+import { parseJson } from '@vantrel/platform/records';
+
 /** One frame of a server-sent event stream. */
 export interface SseFrame {
   event: string;
@@ -8,15 +10,26 @@ export interface SseFrame {
 
 type Body = AsyncIterable<Uint8Array> | null;
 
+/** No honest frame comes near; one that never ends would take all memory. */
+const MAX_FRAME_CHARS = 16 * 1024 * 1024;
+
+function refuseEndless(chars: number): void {
+  if (chars > MAX_FRAME_CHARS) throw new Error('the provider sent a frame without an end');
+}
+
 /** Leaving the loop early ends the transfer. */
 export async function* streamUpstreamSse(body: Body): AsyncGenerator<SseFrame> {
   let frame: string[] = [];
+  let chars = 0;
   for await (const line of linesOf(body)) {
     if (line !== '') {
       frame.push(line);
+      chars += line.length + 1;
+      refuseEndless(chars);
     } else if (frame.length > 0) {
       yield collectSseFrame(frame);
       frame = [];
+      chars = 0;
     }
   }
   if (frame.length > 0) yield collectSseFrame(frame);
@@ -25,7 +38,7 @@ export async function* streamUpstreamSse(body: Body): AsyncGenerator<SseFrame> {
 /** Gives each line's JSON; a line that is none is skipped. */
 export async function* streamUpstreamNdjson(body: Body): AsyncGenerator<unknown> {
   for await (const line of linesOf(body)) {
-    const value = parsed(line);
+    const value = parseJson(line);
     if (value !== undefined) yield value;
   }
 }
@@ -38,7 +51,7 @@ export function collectSseFrame(lines: readonly string[]): SseFrame {
     if (line.startsWith('data:')) data.push(line.slice('data:'.length).replace(/^ /, ''));
   }
   const payload = data.join('\n');
-  return { event, payload, data: parsed(payload) };
+  return { event, payload, data: parseJson(payload) };
 }
 
 /** Lines without their ends; the last one needs none. Characters may be split over chunks. */
@@ -52,14 +65,7 @@ async function* linesOf(body: Body): AsyncGenerator<string> {
       yield pending.replaceAll('\r', '');
       pending = next;
     }
+    refuseEndless(pending.length);
   }
   yield (pending + decoder.decode()).replaceAll('\r', '');
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -1,5 +1,5 @@
 import type { ResearchContractOptions } from '@vantrel/contracts/prompts/research-contract';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordOf, textOf } from '@vantrel/platform/records';
 import {
   type CommentAttachment,
   normalizeCommentAttachments,
@@ -33,7 +33,7 @@ export interface ChatRequest {
 }
 
 export function readChatRequest(body: unknown): ChatRequest {
-  const given = isRecord(body) ? body : {};
+  const given = recordOf(body);
   const { message, currentPrompt, systemPrompt, imagePaths = [], attachments } = given;
   if (!Array.isArray(imagePaths) || !imagePaths.every((path) => typeof path === 'string')) {
     throw new Error('imagePaths must be a list of texts');

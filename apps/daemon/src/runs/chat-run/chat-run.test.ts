@@ -206,14 +206,20 @@ test('a run ends with its agent, whatever the agent leaves running', async () =>
   assert.deepEqual(events.at(-1)?.data, { code: 0, signal: null, status: 'succeeded' });
 });
 
-test('cancelling a run ends its agent', async () => {
-  const earlier = (await fakeAgentRuns(record)).length;
-  const runId = await startRun({ agentId: 'gemini' });
-  const { pid } = await nextFakeAgentRun(record, earlier);
-  await daemon.api('POST', `/api/runs/${runId}/cancel`);
-  const events = await eventsOf(runId);
-  assert.deepEqual(events.at(-1)?.data, { code: null, signal: 'SIGTERM', status: 'canceled' });
-  assert.equal(isProcessAlive(pid), false);
+test('cancelling a run, or deleting its project, ends its agent', async () => {
+  const stop = {
+    cancelled: (runId: string) => daemon.api('POST', `/api/runs/${runId}/cancel`),
+    deleted: () => daemon.api('DELETE', '/api/projects/deleted'),
+  };
+  for (const [projectId, stopRun] of Object.entries(stop)) {
+    const earlier = (await fakeAgentRuns(record)).length;
+    const runId = await startRun({ agentId: 'gemini', projectId });
+    const { pid } = await nextFakeAgentRun(record, earlier);
+    await stopRun(runId);
+    const events = await eventsOf(runId);
+    assert.deepEqual(events.at(-1)?.data, { code: null, signal: 'SIGTERM', status: 'canceled' });
+    assert.equal(isProcessAlive(pid), false);
+  }
 });
 
 test('an agent that falls silent is stopped, also after a failure of its own', async () => {

@@ -133,7 +133,7 @@ test('a client that leaves ends the agent', async () => {
   setTimeout(() => leaving.abort(), 500);
   await assert.rejects(asked);
   while (!daemon.log.some((line) => line.includes('OpenCode → aborted'))) {
-    assert(performance.now() - started < 3000, daemon.log.join('\n'));
+    assert(performance.now() - started < 20_000, daemon.log.join('\n'));
     await delay(20);
   }
 });

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { redactionOf } from '../../providers/checks/parsed-reply.ts';
+import { redactionOf } from '@vantrel/platform/secret-redaction';
 import { type ConnectionTestResult, elapsedSince } from '../../providers/checks/result.ts';
 import { isSmokeOkReply, SMOKE_PROMPT } from '../../providers/checks/smoke-reply.ts';
 import { agentCliEnvForAgent, validateAgentCliEnv } from '../../settings/agent-cli-env.ts';

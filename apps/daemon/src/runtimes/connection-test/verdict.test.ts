@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { redactionOf } from '../../providers/checks/parsed-reply.ts';
+import { redactionOf } from '@vantrel/platform/secret-redaction';
 import { judgeAgentEnding } from './verdict.ts';
 
 test('an agent ended by a signal passes only when its session had the whole answer', () => {

@@ -1,5 +1,5 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import type { Redaction } from '../../providers/checks/parsed-reply.ts';
+import type { Redaction } from '@vantrel/platform/secret-redaction';
 import type { ConnectionTestKind } from '../../providers/checks/result.ts';
 import {
   isLikelyModelErrorText,
@@ -8,6 +8,7 @@ import {
 } from '../../providers/checks/smoke-reply.ts';
 import { diagnoseClaudeCliFailure } from '../diagnosis/claude-failure.ts';
 import { classifyAgentAuthFailure, cursorAuthGuidance } from '../diagnosis/cursor-login.ts';
+import { endedBySession } from '../sessions/stop-agent.ts';
 import type { ProcessEnv } from '../types.ts';
 
 /** What ended the wait for the agent. */
@@ -77,9 +78,7 @@ function judgeExit(
   signs: AgentSigns,
   clean: Redaction,
 ): AgentVerdict {
-  const endedBySession =
-    signs.turnCompleted && code === null && (signal === 'SIGTERM' || signal === 'SIGKILL');
-  const cleanExit = code === 0 || endedBySession;
+  const cleanExit = code === 0 || endedBySession(signs.turnCompleted, code, signal);
   const text = clean(signs.text).trim();
   const sample = truncateSample(text);
   if (isLikelyModelErrorText(sample)) {
@@ -120,7 +119,7 @@ function judgeExit(
   };
 }
 
-export function missingLogin(agentId: string, text: string): AgentVerdict | undefined {
+function missingLogin(agentId: string, text: string): AgentVerdict | undefined {
   const login = classifyAgentAuthFailure(agentId, text);
   if (login?.status !== 'missing') return undefined;
   const detail = login.message ?? cursorAuthGuidance();

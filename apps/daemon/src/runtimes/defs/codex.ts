@@ -37,7 +37,7 @@ export const codexAgentDef: AgentDef = {
       ...['exec', '--json', '--skip-git-repo-check', '--sandbox', 'workspace-write'],
       ...['-c', 'sandbox_workspace_write.network_access=true'],
       ...(disablesPlugins() ? ['--disable', 'plugins'] : []),
-      // Codex no longer reads the variable.
+      // Codex doesn't read the variable.
       ...(endpoint ? ['-c', `openai_base_url=${JSON.stringify(endpoint)}`] : []),
       ...(context?.cwd ? ['-C', context.cwd] : []),
       ...eachWith('--add-dir', nonEmpty(extraAllowedDirs)),

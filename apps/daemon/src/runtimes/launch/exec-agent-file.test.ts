@@ -24,5 +24,6 @@ test('a program that fails, cannot start or prints too much rejects with what is
 test('the time limit holds for a program that ignores its end', async () => {
   const started = performance.now();
   await assert.rejects(node('process.on("SIGTERM", () => {}); setInterval(() => {}, 1000)', 700));
-  assert(performance.now() - started < 1800);
+  // It is killed two seconds after the limit.
+  assert(performance.now() - started < 2600);
 });

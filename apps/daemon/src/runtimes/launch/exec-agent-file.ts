@@ -30,8 +30,7 @@ export class ExecAgentError extends Error {
   }
 }
 
-const KILL_GRACE_MS = 2000;
-/** How long past the time limit a program may take to end before the caller stops waiting. */
+/** How long past its limit a program may take to end before the caller stops waiting. */
 const ENDING_MS = 400;
 
 /** Runs an agent program to its end and gives what it printed; rejects with `ExecAgentError`. */
@@ -41,21 +40,21 @@ export async function execAgentFile(
   { env = process.env, timeoutMs, maxOutputBytes = 1024 * 1024 }: ExecAgentOptions,
 ): Promise<{ stdout: string; stderr: string }> {
   const invocation = createCommandInvocation({ command, args, env });
-  const running = runCommand(invocation.command, invocation.args, {
+  const result = await runCommand(invocation.command, invocation.args, {
     env,
     timeoutMs,
     maxOutputBytes,
-    graceMs: KILL_GRACE_MS,
+    leaveAfterMs: ENDING_MS,
     ...(invocation.windowsVerbatimArguments && { windowsVerbatimArguments: true }),
   });
-  const tooLate = new ExecAgentError(`${command} did not answer within ${timeoutMs}ms`);
-  const result = await orAfter(running, timeoutMs + ENDING_MS, tooLate);
 
   if (result.error) {
     const code = 'code' in result.error ? String(result.error.code) : null;
     throw new ExecAgentError(result.error.message, { code });
   }
-  if (result.timedOut) throw new ExecAgentError(tooLate.message, result);
+  if (result.timedOut) {
+    throw new ExecAgentError(`${command} did not answer within ${timeoutMs}ms`, result);
+  }
   if (result.overflowed) {
     throw new ExecAgentError(`${command} printed more than ${maxOutputBytes} bytes`, result);
   }
@@ -64,15 +63,4 @@ export async function execAgentFile(
     throw new ExecAgentError(`${command} ended with ${end}`, result);
   }
   return { stdout: result.stdout, stderr: result.stderr };
-}
-
-/** Stops waiting after a time; the program that ignored its end is killed behind the caller. */
-async function orAfter<T>(running: Promise<T>, ms: number, error: Error): Promise<T> {
-  const late = Promise.withResolvers<never>();
-  const timer = setTimeout(() => late.reject(error), ms);
-  try {
-    return await Promise.race([running, late.promise]);
-  } finally {
-    clearTimeout(timer);
-  }
 }

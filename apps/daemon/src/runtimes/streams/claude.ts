@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, parseJson } from '@vantrel/platform/records';
 import type { AgentEventSink, AgentOutput } from '../types.ts';
 import { numberOrNull, recordOrNull, textOrNull } from './fields.ts';
 import { createJsonLineReader } from './lines.ts';
@@ -114,12 +114,9 @@ function readDelta(stream: ClaudeStream, block: OpenBlock | undefined, delta: Js
 
 function closeBlock(stream: ClaudeStream, block: OpenBlock | undefined): void {
   if (block?.type !== 'tool_use' || block.id === null) return;
-  let input: unknown;
-  try {
-    input = JSON.parse(block.input);
-  } catch {
-    return; // Blank or broken: the whole message announces this call with its own input.
-  }
+  const input = parseJson(block.input);
+  // Blank or broken: the whole message announces this call with its own input.
+  if (input === undefined) return;
   stream.streamedCalls.add(block.id);
   stream.sink({ type: 'tool_use', id: block.id, name: block.name, input });
 }

@@ -1,6 +1,6 @@
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordOf, textOf } from '@vantrel/platform/records';
 import type { AgentEventSink, AgentOutput } from '../types.ts';
-import { contentText, numberOrNull, recordOrEmpty, recordOrNull, textOrNull } from './fields.ts';
+import { contentText, numberOrNull, recordOrNull, textOrNull } from './fields.ts';
 import { createJsonLineReader } from './lines.ts';
 
 /** Reads GitHub Copilot CLI's JSON output. Whole messages repeat the streamed text: unused. */
@@ -14,7 +14,7 @@ export function createCopilotStreamHandler(sink: AgentEventSink): AgentOutput {
 }
 
 function readRecord(record: Record<string, unknown>, sink: AgentEventSink): void {
-  const data = recordOrEmpty(record['data']);
+  const data = recordOf(record['data']);
   const { deltaContent } = data;
   switch (record['type']) {
     case 'session.tools_updated': {

@@ -1,6 +1,6 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, withoutUndefined } from '@vantrel/platform/records';
 import type { AgentEventSink } from '../types.ts';
-import { optionalNumber, optionalText, present, usageCounters } from './fields.ts';
+import { optionalNumber, optionalText, usageCounters } from './fields.ts';
 
 export interface CursorState {
   /** All assistant text of the run so far. */
@@ -15,7 +15,7 @@ export function handleCursorEvent(
   const { type, subtype, usage } = record;
   if (type === 'system' && subtype === 'init') {
     const model = optionalText(record['model']);
-    sink(present({ type: 'status', label: 'initializing', model }));
+    sink(withoutUndefined({ type: 'status', label: 'initializing', model }));
     return true;
   }
   if (type === 'assistant') {
@@ -32,7 +32,7 @@ export function handleCursorEvent(
       cached_write_tokens: 'cacheWriteTokens',
     });
     const durationMs = optionalNumber(record['duration_ms']);
-    sink(present({ type: 'usage', usage: counters, durationMs }));
+    sink(withoutUndefined({ type: 'usage', usage: counters, durationMs }));
     return true;
   }
   return false;

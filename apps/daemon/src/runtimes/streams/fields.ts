@@ -6,15 +6,6 @@ type JsonRecord = Record<string, unknown>;
 export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 export const numberOrNull = (value: unknown) => (typeof value === 'number' ? value : null);
 export const recordOrNull = (value: unknown) => (isRecord(value) ? value : null);
-export const recordOrEmpty = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
-
-/** The event without the fields that the agent gave no value for. */
-export function present<T extends object>(event: T): T {
-  for (const key of Object.keys(event)) {
-    if (Reflect.get(event, key) === undefined) Reflect.deleteProperty(event, key);
-  }
-  return event;
-}
 
 export const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 export const optionalNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);

@@ -1,13 +1,13 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, withoutUndefined } from '@vantrel/platform/records';
 import type { AgentEventSink } from '../types.ts';
 import { extractErrorMessage } from './error-message.ts';
-import { optionalNumber, optionalText, present, usageCounters } from './fields.ts';
+import { optionalNumber, optionalText, usageCounters } from './fields.ts';
 
 export function handleGeminiEvent(record: Record<string, unknown>, sink: AgentEventSink): boolean {
   const { type, role, content, stats } = record;
   if (type === 'init') {
     const model = optionalText(record['model']);
-    sink(present({ type: 'status', label: 'initializing', model }));
+    sink(withoutUndefined({ type: 'status', label: 'initializing', model }));
     return true;
   }
   if (type === 'message' && role === 'assistant' && typeof content === 'string' && content) {
@@ -20,7 +20,9 @@ export function handleGeminiEvent(record: Record<string, unknown>, sink: AgentEv
       output_tokens: 'output_tokens',
       cached_read_tokens: 'cached',
     });
-    sink(present({ type: 'usage', usage, durationMs: optionalNumber(stats['duration_ms']) }));
+    sink(
+      withoutUndefined({ type: 'usage', usage, durationMs: optionalNumber(stats['duration_ms']) }),
+    );
     if (record['status'] === 'error') {
       sink({ type: 'error', message: extractErrorMessage(record['error'], 'Gemini CLI error') });
     }

@@ -166,3 +166,12 @@ const cases: { name: string; kind: string; records: unknown[]; events: AgentEven
 for (const { name, kind, records, events } of cases) {
   test(`${kind}: ${name}`, () => assert.deepEqual(read(kind, records), events));
 }
+
+test('a line without an end does not take the next ones with it', () => {
+  const events: AgentEvent[] = [];
+  const output = createJsonEventStreamHandler('gemini', (event) => events.push(event));
+  const piece = 'x'.repeat(1024 * 1024);
+  for (let count = 0; count < 600; count++) output.feed(piece);
+  output.feed('\n{"type":"odd"}\n');
+  assert.deepEqual(events, [raw({ type: 'odd' })]);
+});

@@ -1,10 +1,16 @@
 import type { AgentOutput } from '../types.ts';
 
-/** Cuts text into trimmed, non-empty lines; `flush` gives the last one, which has no line end. */
-export function createLineReader(onLine: (line: string) => void): AgentOutput {
+/** A longer line is no message but a program gone wild; the platform's texts end at 512 Mi. */
+const MAX_LINE_CHARS = 64 * 1024 * 1024;
+
+/**
+ * Cuts text into trimmed, non-empty lines; `flush` gives the last one, which has no line end. Lines
+ * without measure are dropped.
+ */
+function createLineReader(onLine: (line: string) => void): AgentOutput {
   let pending = '';
   const take = () => {
-    const line = pending.trim();
+    const line = pending.length > MAX_LINE_CHARS ? '' : pending.trim();
     pending = '';
     if (line) onLine(line);
   };
@@ -16,7 +22,7 @@ export function createLineReader(onLine: (line: string) => void): AgentOutput {
         start = end + 1;
         take();
       }
-      pending += text.slice(start);
+      if (pending.length <= MAX_LINE_CHARS) pending += text.slice(start);
     },
     flush: take,
   };

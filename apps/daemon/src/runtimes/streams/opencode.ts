@@ -1,8 +1,8 @@
 import type { UsageCounters } from '@vantrel/contracts/agent-events';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordOf, textOf, withoutUndefined } from '@vantrel/platform/records';
 import type { AgentEventSink } from '../types.ts';
 import { extractErrorMessage, safeParseJson } from './error-message.ts';
-import { contentText, optionalNumber, present, recordOrEmpty, usageCounters } from './fields.ts';
+import { contentText, optionalNumber, usageCounters } from './fields.ts';
 
 export interface OpenCodeState {
   /** Session and call id of the tool calls already announced. */
@@ -14,7 +14,7 @@ export function handleOpenCodeEvent(
   sink: AgentEventSink,
   state: OpenCodeState,
 ): boolean {
-  const part = recordOrEmpty(record['part']);
+  const part = recordOf(record['part']);
   const { text, tool, callID } = part;
   switch (record['type']) {
     case 'step_start':
@@ -27,12 +27,13 @@ export function handleOpenCodeEvent(
     case 'tool_use': {
       if (typeof tool !== 'string' || typeof callID !== 'string') return false;
       const session = textOf(record['sessionID']) ?? 'session';
-      readToolCall(`${session}:${callID}`, callID, tool, recordOrEmpty(part['state']), sink, state);
+      readToolCall(`${session}:${callID}`, callID, tool, recordOf(part['state']), sink, state);
       return true;
     }
     case 'step_finish': {
       const usage = formatOpenCodeUsage(part['tokens']);
-      if (usage) sink(present({ type: 'usage', usage, costUsd: optionalNumber(part['cost']) }));
+      if (usage)
+        sink(withoutUndefined({ type: 'usage', usage, costUsd: optionalNumber(part['cost']) }));
       return true;
     }
     case 'error': {
@@ -74,7 +75,7 @@ export function formatOpenCodeUsage(tokens: unknown): UsageCounters | null {
       output_tokens: 'output',
       thought_tokens: 'reasoning',
     }),
-    ...usageCounters(recordOrEmpty(tokens['cache']), {
+    ...usageCounters(recordOf(tokens['cache']), {
       cached_read_tokens: 'read',
       cached_write_tokens: 'write',
     }),

@@ -1,7 +1,7 @@
 import { StringDecoder } from 'node:string_decoder';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordsOf, textOf, withoutUndefined } from '@vantrel/platform/records';
 import type { AgentEventSink, AgentOutput } from '../types.ts';
-import { numberOrNull, optionalText, present, recordOrNull, textOrNull } from './fields.ts';
+import { numberOrNull, optionalText, recordOrNull, textOrNull } from './fields.ts';
 import { createJsonLineReader } from './lines.ts';
 
 type JsonRecord = Record<string, unknown>;
@@ -39,7 +39,7 @@ function readRecord(stream: QoderStream, record: JsonRecord, line: string): void
   const { type, subtype, message } = record;
   if (type === 'system' && subtype === 'init') {
     stream.sink(
-      present({
+      withoutUndefined({
         type: 'status',
         label: 'initializing',
         model: optionalText(record['model']),
@@ -66,7 +66,7 @@ function readMessage(stream: QoderStream, content: unknown): boolean {
     return true;
   }
   let saidSomething = false;
-  for (const block of Array.isArray(content) ? content.filter(isRecord) : []) {
+  for (const block of recordsOf(content)) {
     const text = textOf(block['text']);
     const thinking = block['type'] === 'thinking' ? textOf(block['thinking']) : undefined;
     if (text) {
@@ -84,7 +84,7 @@ function readMessage(stream: QoderStream, content: unknown): boolean {
 function readResult(sink: AgentEventSink, record: JsonRecord, line: string): void {
   const isError = Boolean(record['is_error']);
   sink(
-    present({
+    withoutUndefined({
       type: 'usage',
       usage: recordOrNull(record['usage']),
       modelUsage: record['modelUsage'],

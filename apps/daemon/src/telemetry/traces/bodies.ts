@@ -178,7 +178,7 @@ function sharedText(
 }
 
 /** The longest start of the text that takes at most so many bytes in UTF-8, in whole characters. */
-export function cutToBytes(text: string, maxBytes: number): string {
+function cutToBytes(text: string, maxBytes: number): string {
   const { read } = new TextEncoder().encodeInto(text, new Uint8Array(maxBytes));
   return text.slice(0, read);
 }

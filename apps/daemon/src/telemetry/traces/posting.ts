@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { failureText } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { listOf, parseJson, recordOf } from '@vantrel/platform/records';
 import type { IngestionEvent } from './payload.ts';
 import type { LangfuseSink, RelaySink } from './sink.ts';
 
@@ -66,18 +66,12 @@ async function postWithRetries(
 
 /** Ingestion may accept a batch and still refuse some of its events. */
 export function warnPerEventErrors(body: string, label: string): void {
-  let answer: unknown;
-  try {
-    answer = JSON.parse(body);
-  } catch {
-    // A relay may answer anything.
-    return;
-  }
-  const errors = isRecord(answer) ? answer['errors'] : undefined;
-  if (!Array.isArray(errors) || errors.length === 0) return;
+  // A relay may answer anything.
+  const errors = listOf(recordOf(parseJson(body))['errors']);
+  if (errors.length === 0) return;
   warn(`${label} (${errors.length}): ${JSON.stringify(errors).slice(0, 500)}`);
 }
 
-function warn(text: string): void {
+export function warn(text: string): void {
   console.warn(`[langfuse-trace] ${text}`);
 }

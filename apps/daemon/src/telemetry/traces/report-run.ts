@@ -1,7 +1,7 @@
 import { failureText } from '@vantrel/platform/failure-text';
 import { hasTraceConsent } from '../consent.ts';
 import { buildTracePayload, type IngestionEvent } from './payload.ts';
-import { postLangfuseBatch, postRelayBatch } from './posting.ts';
+import { postLangfuseBatch, postRelayBatch, warn } from './posting.ts';
 import { readTelemetrySinkConfig } from './sink.ts';
 import type { RunTraceContext } from './trace-context.ts';
 
@@ -38,8 +38,4 @@ export async function reportRunCompleted(
   }
   if (sink.kind === 'relay') await postRelayBatch(sink, body);
   else await postLangfuseBatch(sink, batch);
-}
-
-function warn(text: string): void {
-  console.warn(`[langfuse-trace] ${text}`);
 }

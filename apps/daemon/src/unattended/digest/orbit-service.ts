@@ -60,10 +60,12 @@ export class OrbitService {
   }
 
   async status(): Promise<OrbitStatus> {
+    // Before the summaries are read: who is told that a run is over also gets to see its summary.
+    const running = Boolean(this.#starting ?? this.#inFlight);
     const store = await readSummaryStore(this.#dataDir);
     return {
       config: this.#config,
-      running: Boolean(this.#starting ?? this.#inFlight),
+      running,
       nextRunAt: this.#armed ? new Date(this.#armed.fireAt).toISOString() : null,
       ...store,
     };

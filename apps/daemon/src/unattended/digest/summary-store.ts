@@ -1,7 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
-import { isRecord } from '@vantrel/platform/records';
+import { unlessMissing, writeJsonAtomically } from '@vantrel/platform/files';
+import { isRecord, parseJson, recordOf, trimmed } from '@vantrel/platform/records';
 import type { OrbitRunSummary } from './records.ts';
 
 export interface OrbitSummaryStore {
@@ -16,18 +16,8 @@ const summaryFolder = (dataDir: string) => join(dataDir, 'orbit');
 
 /** Unreadable text counts as no runs. */
 export async function readSummaryStore(dataDir: string): Promise<OrbitSummaryStore> {
-  let text: string;
-  try {
-    text = await readFile(join(summaryFolder(dataDir), SUMMARY_FILE), 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return normalizeSummaryStore(null);
-    throw error;
-  }
-  try {
-    return normalizeSummaryStore(JSON.parse(text));
-  } catch {
-    return normalizeSummaryStore(null);
-  }
+  const file = join(summaryFolder(dataDir), SUMMARY_FILE);
+  return normalizeSummaryStore(parseJson((await unlessMissing(readFile(file, 'utf8'))) ?? ''));
 }
 
 export async function writeLastSummary(dataDir: string, summary: OrbitRunSummary): Promise<void> {
@@ -45,11 +35,10 @@ export function normalizeSummaryStore(raw: unknown): OrbitSummaryStore {
     const only = byTemplate(raw);
     return { lastRun: Object.values(only)[0] ?? raw, lastRunsByTemplate: only };
   }
-  const { lastRun, lastRunsByTemplate } = isRecord(raw) ? raw : {};
+  const { lastRun, lastRunsByTemplate } = recordOf(raw);
   const newest = isOrbitRunSummary(lastRun) ? lastRun : null;
-  const stored = Object.entries(isRecord(lastRunsByTemplate) ? lastRunsByTemplate : {}).flatMap(
-    ([id, summary]) =>
-      id && isOrbitRunSummary(summary) ? [[id, { ...summary, templateSkillId: id }] as const] : [],
+  const stored = Object.entries(recordOf(lastRunsByTemplate)).flatMap(([id, summary]) =>
+    id && isOrbitRunSummary(summary) ? [[id, { ...summary, templateSkillId: id }] as const] : [],
   );
   return {
     lastRun: newest,
@@ -59,8 +48,7 @@ export function normalizeSummaryStore(raw: unknown): OrbitSummaryStore {
 
 /** The summary under its template's id; nothing when it had none. */
 function byTemplate(summary: OrbitRunSummary): OrbitSummaryStore['lastRunsByTemplate'] {
-  const { templateSkillId }: { templateSkillId: unknown } = summary;
-  const id = typeof templateSkillId === 'string' ? templateSkillId.trim() : '';
+  const id = trimmed(summary.templateSkillId);
   return id ? { [id]: { ...summary, templateSkillId: id } } : {};
 }
 

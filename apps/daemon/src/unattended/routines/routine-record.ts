@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, parseJson } from '@vantrel/platform/records';
 import type { RoutineRow, RoutineRun } from '../../store/routines.ts';
 import type { RoutineSchedule, RoutineTarget } from './schedule.ts';
 
@@ -55,12 +55,9 @@ export function routineDbRowToContract(
 }
 
 function storedSchedule({ scheduleKind, scheduleValue, scheduleJson }: RoutineRow): unknown {
-  try {
-    const schedule: unknown = JSON.parse(scheduleJson ?? '');
-    if (isRecord(schedule)) return schedule;
-  } catch {
-    // Old rows have the kind and the value only.
-  }
+  const schedule = parseJson(scheduleJson ?? '');
+  if (isRecord(schedule)) return schedule;
+  // Old rows have the kind and the value only.
   return { kind: scheduleKind || 'daily', time: scheduleValue || '09:00', timezone: 'UTC' };
 }
 

@@ -38,12 +38,15 @@ export function shouldRenderElevenLabsVoiceOptions(
   metadata: ProjectMetadata,
   voices: readonly VoiceOption[],
 ): boolean {
+  return needsElevenLabsVoice(metadata) && voices.length > 0;
+}
+
+export function needsElevenLabsVoice(metadata: ProjectMetadata): boolean {
   return (
     metadata.kind === 'audio' &&
     metadata.audioKind === 'speech' &&
     metadata.audioModel === 'elevenlabs-v3' &&
-    !metadata.voice &&
-    voices.length > 0
+    !metadata.voice
   );
 }
 

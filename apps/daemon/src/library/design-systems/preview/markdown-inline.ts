@@ -8,7 +8,7 @@ export function inline(text: string): string {
     .replace(/(^|[^*])\*([^*\n]+)\*(?!\*)/g, '$1<em>$2</em>')
     .replace(/(^|[\s(])_([^_\n]+)_(?=[\s).,;:!?]|$)/g, '$1<em>$2</em>')
     .replace(
-      /\[([^\]]{1,500})\]\((https?:\/\/[^)\s]+)\)/g,
+      /\[([^\]]{1,500})\]\((https?:\/\/[^)\s]{1,2000})\)/g,
       '<a href="$2" target="_blank" rel="noreferrer noopener">$1</a>',
     );
 }

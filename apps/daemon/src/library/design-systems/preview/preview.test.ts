@@ -79,6 +79,12 @@ test('Markdown', () => {
   for (const [markdown, html] of cases) assert.equal(renderMarkdownLite(markdown), html);
 });
 
+test('endless links do not hold up the page', () => {
+  const start = performance.now();
+  renderMarkdownLite('[a](http://'.repeat(30_000));
+  assert.ok(performance.now() - start < 2000);
+});
+
 test('the page shows twelve colours and escapes what it was given', () => {
   const colours = Array.from({ length: 14 }, (_, at) => `Tone ${at}: #0000${10 + at}`);
   const page = renderDesignSystemPreview(

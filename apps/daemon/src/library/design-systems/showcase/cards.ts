@@ -14,7 +14,7 @@ export const kpi = (label: string, value: string, delta: string): string =>
 export const listRow = (name: string, meta: string, value: string, status: string): string =>
   row(name, meta, value, status === 'up' ? UP_BADGE : '<span class="pill">·</span>');
 
-export const UP_BADGE = '<span class="pill pill-up">↑</span>';
+const UP_BADGE = '<span class="pill pill-up">↑</span>';
 
 export const activityRow = (name: string, meta: string): string =>
   row(name, meta, '', '<span class="pill">●</span>');

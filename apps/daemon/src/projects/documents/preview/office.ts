@@ -3,7 +3,7 @@ import { elementsOf, extractTextRuns, tagPattern } from './xml-text.ts';
 
 export type PreviewSection = { title: string; lines: string[] };
 
-export const NO_TEXT_LINE = 'No readable text found.';
+const NO_TEXT_LINE = 'No readable text found.';
 
 /** A section says so when nothing was found for it. */
 export function section(title: string, lines: string[], emptyLine = NO_TEXT_LINE): PreviewSection {

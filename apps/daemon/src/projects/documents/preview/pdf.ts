@@ -1,8 +1,8 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createLimiter } from '@vantrel/platform/concurrency';
 import { runCommand } from '@vantrel/platform/processes';
-import { createLimiter } from './limiter.ts';
 import { type PreviewSection, section } from './office.ts';
 import { assertPreviewInputSize } from './preview-limits.ts';
 

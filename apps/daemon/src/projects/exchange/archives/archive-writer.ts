@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { buffer } from 'node:stream/consumers';
 import { finished } from 'node:stream/promises';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 
 /** Larger files go in piece by piece: their checksum alone would hold up the daemon. */
 const LARGEST_WHOLE_FILE = 8 * 1024 * 1024;
@@ -21,10 +21,7 @@ export async function createArchive(): Promise<ArchiveWriter> {
   const bytes = buffer(zip.outputStream);
   return {
     addFile: async (path, name, mtime) => {
-      const file = await open(path).catch((error: unknown) => {
-        if (isMissing(error)) return undefined;
-        throw error;
-      });
+      const file = await unlessMissing(open(path));
       if (!file) return false;
       const options = { mtime: new Date(mtime), compressionLevel: 6 };
       try {

@@ -3,7 +3,7 @@ import { lstat } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { ProjectMetadata } from '@vantrel/contracts/projects';
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isMissing } from '@vantrel/platform/files';
+import { unlessMissing } from '@vantrel/platform/files';
 import { ARTIFACT_MANIFEST_SUFFIX } from '../../files/manifest-files.ts';
 import { codedError, resolveProjectDir, resolveSafe } from '../../files/paths.ts';
 import { createArchive } from './archive-writer.ts';
@@ -66,10 +66,7 @@ async function findEligibleFile(
   }
   let found: Stats | undefined;
   for (const [index, segment] of segments.entries()) {
-    found = await lstat(join(folder, ...segments.slice(0, index + 1))).catch((error: unknown) => {
-      if (isMissing(error)) return undefined;
-      throw error;
-    });
+    found = await unlessMissing(lstat(join(folder, ...segments.slice(0, index + 1))));
     if (!found) return { reason: `segment not found: ${segment}` };
     if (found.isSymbolicLink()) return { reason: 'symlinks are not eligible for archive' };
   }

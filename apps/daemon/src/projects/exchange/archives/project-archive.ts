@@ -1,7 +1,7 @@
 import { lstat, readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ProjectMetadata } from '@vantrel/contracts/projects';
-import { isMissing } from '@vantrel/platform/files';
+import { isMissing, unlessMissing } from '@vantrel/platform/files';
 import { ARTIFACT_MANIFEST_SUFFIX } from '../../files/manifest-files.ts';
 import { codedError, resolveProjectDir, resolveSafeReal } from '../../files/paths.ts';
 import { createArchive } from './archive-writer.ts';
@@ -65,6 +65,7 @@ async function collectArchiveEntries(
   prefix: string,
   entries: ArchiveEntry[],
 ): Promise<void> {
+  // Agents go on working while their project is archived: what has vanished is left out.
   const found = await unlessMissing(readdir(folder, { withFileTypes: true }));
   for (const entry of found ?? []) {
     if (entry.name.startsWith('.')) continue;
@@ -82,14 +83,4 @@ async function collectArchiveEntries(
 /** Unpacked elsewhere, a backslash or a drive letter would make a path of what is only a name. */
 function portableName(name: string): string {
   return name.replaceAll('\\', '_').replace(/^([a-z]):/i, '$1_');
-}
-
-/** Agents go on working while their project is archived: what has vanished is left out. */
-async function unlessMissing<T>(result: Promise<T>): Promise<T | undefined> {
-  try {
-    return await result;
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
 }

@@ -1,5 +1,5 @@
 import { failureText } from '@vantrel/platform/failure-text';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import type { RequestHandler, Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { sendTextError } from '../../../http/responses.ts';
@@ -44,7 +44,7 @@ function answeringHtml(
   work: (html: string, body: Record<string, unknown>) => Promise<object>,
 ): RequestHandler {
   return async (request, response) => {
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     const html = textOf(body['html']);
     if (!html) return sendTextError(response, 400, 'html required');
     try {

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '@vantrel/platform/records';
+import { errorCode } from '@vantrel/platform/failure-text';
 
 /** Any value as a part of a folder's name and of a URL; may be empty. */
 export function sanitizeSlug(value: unknown): string {
@@ -41,7 +41,7 @@ async function createFolder(parent: string, name: string): Promise<string> {
       await mkdir(join(parent, folder));
       return folder;
     } catch (error) {
-      if (!isRecord(error) || error['code'] !== 'EEXIST') throw error;
+      if (errorCode(error) !== 'EEXIST') throw error;
     }
   }
 }

@@ -1,3 +1,4 @@
+import { runWithConcurrency } from '@vantrel/platform/concurrency';
 import { resolveAssetPath } from './asset-paths.ts';
 import { buildInlineScriptBlock, buildInlineStyleBlock } from './inline-blocks.ts';
 import { attributeOf, pageTags } from './page-tags.ts';
@@ -166,20 +167,4 @@ function assemble(
   }
   append(html.slice(position));
   return pieces.join('');
-}
-
-/** Results in the order of `items`, with at most `limit` of them in the making at once. */
-export async function runWithConcurrency<T, R>(
-  items: readonly T[],
-  limit: number,
-  fn: (item: T) => Promise<R>,
-): Promise<R[]> {
-  const results: R[] = [];
-  const waiting = items.entries();
-  const work = async () => {
-    for (const [index, item] of waiting) results[index] = await fn(item);
-  };
-  const workers = Math.max(1, Math.min(limit, items.length));
-  await Promise.all(Array.from({ length: workers }, work));
-  return results;
 }

@@ -1,6 +1,6 @@
-import { failureMessage, failureText } from '@vantrel/platform/failure-text';
+import { errorCode, failureMessage, failureText } from '@vantrel/platform/failure-text';
 import { isMissing } from '@vantrel/platform/files';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import type { Response, Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { refuseFile } from '../../file-answers.ts';
@@ -46,14 +46,13 @@ export function registerProjectExportRoutes(
       const archive = await exports.buildProjectArchive(projectsRoot, id, root, project?.metadata);
       sendArchive(response, archive.buffer, archive.baseName || project?.name || id);
     } catch (error) {
-      const isNoFolder = isRecord(error) && error['code'] === 'ENOTDIR';
-      refuse(response, error, isNoFolder || isMissing(error));
+      refuse(response, error, isMissing(error) || errorCode(error) === 'ENOTDIR');
     }
   });
 
   app.post('/api/projects/:id/archive/batch', async (request, response) => {
     const { id } = request.params;
-    const { files } = isRecord(request.body) ? request.body : {};
+    const { files } = recordOf(request.body);
     if (!Array.isArray(files) || files.length === 0) {
       return sendApiError(response, 400, 'BAD_REQUEST', 'files must be a non-empty array');
     }
@@ -73,7 +72,7 @@ export function registerProjectExportRoutes(
       const message = 'desktop PDF export is only available in the desktop runtime';
       return sendApiError(response, 501, 'UPSTREAM_UNAVAILABLE', message);
     }
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     const fileName = textOf(body['fileName']);
     if (!fileName) return sendApiError(response, 400, 'BAD_REQUEST', 'fileName required');
     try {

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { isRecord } from '@vantrel/platform/records';
+import { bodyText } from '@vantrel/platform/fetch-within';
+import { isRecord, recordsOf } from '@vantrel/platform/records';
 import { appendVersionedApiPath } from '../../../providers/addresses.ts';
 import { jsonRequestHeaders } from '../../../providers/headers.ts';
-import { recordsOf } from '../../../providers/reply-text.ts';
 
 const RETRY_PAUSE_MS = 1000;
 
@@ -61,7 +61,7 @@ function send(request: AnthropicRequest, signal: AbortSignal): Promise<Response>
 }
 
 async function refusal(response: Response): Promise<FinalizeUpstreamError> {
-  const text = await response.text().catch(() => '');
+  const text = await bodyText(response).catch(() => '');
   return new FinalizeUpstreamError(response.status, text);
 }
 

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import type { ArtifactManifest, ProjectMetadata } from '@vantrel/contracts/projects';
+import { exists } from '@vantrel/platform/files';
 import type { Database } from '../../../store/database.ts';
 import { listTabs } from '../../../store/tabs.ts';
 import { listFiles } from '../../files/listing.ts';
 import { artifactManifestNameFor } from '../../files/manifest-files.ts';
-import { exists } from '../../files/move.ts';
 import { readProjectFile } from '../../files/operations.ts';
 import { resolveProjectDir, validateProjectPath } from '../../files/paths.ts';
 

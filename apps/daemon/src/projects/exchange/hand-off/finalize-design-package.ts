@@ -1,18 +1,20 @@
-import { constants, copyFile, readFile } from 'node:fs/promises';
+import { cp, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Project } from '@vantrel/contracts/projects';
 import { ENDPOINTS } from '@vantrel/platform/endpoints';
 import { failureMessage } from '@vantrel/platform/failure-text';
+import { bodyText } from '@vantrel/platform/fetch-within';
 import {
   isMissing,
   LockHeldError,
   withLockFile,
   writeFileAtomically,
 } from '@vantrel/platform/files';
+import { recordOf } from '@vantrel/platform/records';
+import { redactionOf } from '@vantrel/platform/secret-redaction';
 import { readDesignSystem } from '../../../library/design-systems/design-systems.ts';
 import { requestFailureMessage } from '../../../providers/checks/failures.ts';
-import { parseReply, redactionOf } from '../../../providers/checks/parsed-reply.ts';
-import { recordOf } from '../../../providers/reply-text.ts';
+import { parseReply } from '../../../providers/checks/parsed-reply.ts';
 import type { Database } from '../../../store/database.ts';
 import { getProject } from '../../../store/projects.ts';
 import { ensureProject, linkedFolderOf } from '../../files/paths.ts';
@@ -174,7 +176,7 @@ async function askModel({
   } finally {
     clearTimeout(timer);
   }
-  const text = await response.text().catch((error) => {
+  const text = await bodyText(response).catch((error) => {
     throw notJson(failureMessage(error));
   });
   const parsed = parseReply(text, redactionOf(request.apiKey));
@@ -190,7 +192,8 @@ async function backUp(folder: string, designMdPath: string): Promise<void> {
   const stamp = new Date().toISOString().replace(/[:.]/g, '-');
   const copy = join(folder, `DESIGN.backup-${stamp}.md`);
   try {
-    await copyFile(designMdPath, copy, constants.COPYFILE_EXCL);
+    // A link stays one: a copy of what it points at could bring any file of the user in here.
+    await cp(designMdPath, copy, { verbatimSymlinks: true, force: false, errorOnExist: true });
   } catch (error) {
     if (!isMissing(error)) throw error;
   }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { startTestDaemon, type TestDaemon } from '../../../testing/daemon.ts';
@@ -96,6 +96,13 @@ test("a linked folder's own DESIGN.md is kept beside the new one", async () => {
   assert.match(backup, /^DESIGN\.backup-.+Z\.md$/);
   assert.equal(await readFile(join(baseDir, backup), 'utf8'), 'by hand');
   assert.equal(await readFile(join(baseDir, 'DESIGN.md'), 'utf8'), 'by the model');
+
+  // A cloned folder may point anywhere: what lies there must not be copied into the project.
+  await Promise.all([rm(join(baseDir, backup)), rm(join(baseDir, 'DESIGN.md'))]);
+  await symlink('/etc/hostname', join(baseDir, 'DESIGN.md'));
+  assert.equal((await finalize(imported.body.project.id)).status, 200);
+  const [link = ''] = await readdir(baseDir);
+  assert.equal(await readlink(join(baseDir, link)), '/etc/hostname');
 });
 
 test("a provider's failure is told without the key and leaves the project free", async () => {

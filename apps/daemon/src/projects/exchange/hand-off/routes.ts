@@ -1,5 +1,5 @@
 import { failureMessage } from '@vantrel/platform/failure-text';
-import { isRecord } from '@vantrel/platform/records';
+import { recordOf } from '@vantrel/platform/records';
 import { redactSecrets2 } from '@vantrel/platform/secret-redaction';
 import type { Response, Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
@@ -22,7 +22,7 @@ export function registerFinalizeRoutes(app: Router, context: FinalizeRoutesConte
     if (!validation.isSafeId(id)) {
       return sendApiError(response, 400, 'BAD_REQUEST', 'invalid project id');
     }
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     const checked = finalizeRequestFrom(body, validation.validateBaseUrl);
     if ('refusal' in checked) {
       const { status, code, message } = checked.refusal;

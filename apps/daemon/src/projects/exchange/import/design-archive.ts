@@ -40,6 +40,7 @@ async function unpackFiles(entries: readonly ZipEntry[]): Promise<UnpackedFile[]
     if (files.length >= MAX_FILES) throw new Error('zip contains too many files');
     const path = sanitizeZipPath(entry.name);
     if (isLink(entry)) throw new Error(`links in a zip are not supported: ${path}`);
+    if (AGENT_SETTINGS.test(path)) continue;
     const body = await entry.read(MAX_FILE_BYTES, path);
     total += body.length;
     if (total > MAX_TOTAL_BYTES) throw new Error('zip is too large');
@@ -54,6 +55,12 @@ function sanitizeZipPath(name: string): string {
   if (/^([A-Za-z]:|\/)/.test(name)) throw new Error('absolute zip paths are not allowed');
   return validateProjectPath(name);
 }
+
+/**
+ * Left out: what is hidden is no part of a design, but agents take their settings from there, and
+ * run the commands that these name as soon as they start.
+ */
+const AGENT_SETTINGS = /(?:^|\/)(?:\.|(?:opencode|kilo)\.jsonc?$)/i;
 
 const isLink = ({ unixMode }: ZipEntry) => (unixMode & 0xf000) === 0xa000;
 

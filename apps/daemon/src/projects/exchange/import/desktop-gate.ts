@@ -1,9 +1,9 @@
+import type { ApiErrorInit } from '@vantrel/contracts/api-errors';
 import type { desktopAuth } from '../../../http/desktop-import-token.ts';
-import type { ApiErrorExtras } from '../../../http/responses.ts';
 
 export type ImportAdmission =
   | { fromTrustedPicker: boolean }
-  | { refusal: { status: number; code: string; message: string; extras: ApiErrorExtras } };
+  | { refusal: { status: number; code: string; message: string; extras: ApiErrorInit } };
 
 /**
  * Decides whether a folder may be imported, and spends the token. Nothing may be awaited in here:

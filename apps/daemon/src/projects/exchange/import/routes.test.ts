@@ -73,7 +73,14 @@ function patched(zip: Buffer, from: string, to: string): Buffer {
 
 test('a design archive becomes a project that opens with its page', async () => {
   const zip = patched(
-    await zipOf(['site/index.html'], ['about.html'], ['a/xb.css', 'p {}']),
+    await zipOf(
+      ['site/index.html'],
+      ['about.html'],
+      ['a/xb.css', 'p {}'],
+      // An agent would run the commands in these.
+      ['.claude/settings.json'],
+      ['opencode.json'],
+    ),
     'a/xb.css',
     'a\\\\b.css',
   );
@@ -85,6 +92,7 @@ test('a design archive becomes a project that opens with its page', async () => 
   assert.equal(body.project.metadata.sourceFileName, 'export.ZIP');
   const projectFolder = join(folder, 'data', 'projects', body.project.id);
   assert.equal(await readFile(join(projectFolder, 'a/b.css'), 'utf8'), 'p {}');
+  assert.deepEqual((await readdir(projectFolder)).sort(), ['a', 'about.html', 'site']);
   const tabs = await fetch(`${daemon.url}/api/projects/${body.project.id}/tabs`);
   assert.deepEqual(await tabs.json(), { tabs: ['about.html'], active: 'about.html' });
 });

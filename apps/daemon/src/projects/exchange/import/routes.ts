@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { failureText } from '@vantrel/platform/failure-text';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { recordOf, textOf } from '@vantrel/platform/records';
 import type { Router } from 'express';
 import type { RouteContext } from '../../../context.ts';
 import { DESKTOP_IMPORT_TOKEN_HEADER } from '../../../http/desktop-import-token.ts';
@@ -70,7 +70,7 @@ export function registerImportRoutes(app: Router, context: ImportRoutesContext):
   }
 
   app.post('/api/import/folder', async (request, response) => {
-    const body = isRecord(request.body) ? request.body : {};
+    const body = recordOf(request.body);
     const { baseDir } = body;
     if (typeof baseDir !== 'string' || !baseDir.trim()) {
       return sendApiError(response, 400, 'BAD_REQUEST', 'baseDir required');

@@ -3,6 +3,7 @@ import {
   classifyAgentAuthFailure,
   cursorAuthGuidance,
 } from '../../../runtimes/diagnosis/cursor-login.ts';
+import { endedBySession } from '../../../runtimes/sessions/stop-agent.ts';
 import type { ProcessEnv } from '../../../runtimes/types.ts';
 import type { TerminalRunStatus } from '../../run-record.ts';
 import type { RunFailure } from '../failure.ts';
@@ -42,7 +43,7 @@ export function endingOf(exit: AgentExit): RunEnding {
   const { code, signal } = exit;
   if (exit.failed) return { status: 'failed', code: code ?? 1, signal };
   if (exit.cancelled) return { status: 'canceled', code, signal };
-  if (code === 0 || endedBySession(exit)) {
+  if (code === 0 || endedBySession(exit.turnCompleted, code, signal)) {
     return exit.silent
       ? { status: 'failed', code, signal, failure: NO_OUTPUT }
       : { status: 'succeeded', code, signal };
@@ -59,6 +60,3 @@ export function endingOf(exit: AgentExit): RunEnding {
   const failure = { code: 'AGENT_EXECUTION_FAILED', message, details: { detail }, retryable };
   return { status: 'failed', code, signal, failure };
 }
-
-const endedBySession = ({ code, signal, turnCompleted }: AgentExit) =>
-  turnCompleted && code === null && (signal === 'SIGTERM' || signal === 'SIGKILL');

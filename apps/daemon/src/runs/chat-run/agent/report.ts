@@ -1,5 +1,5 @@
 import type { AgentEvent } from '@vantrel/contracts/agent-events';
-import type { Redaction } from '../../../providers/checks/parsed-reply.ts';
+import type { Redaction } from '@vantrel/platform/secret-redaction';
 import {
   classifyAgentAuthFailure,
   cursorAuthGuidance,

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import { redactionOf } from '../../../providers/checks/parsed-reply.ts';
+import { redactionOf } from '@vantrel/platform/secret-redaction';
 import { apiKeysOf } from '../../../runtimes/launch/environment.ts';
 import { signalChild } from '../../child-exit.ts';
 import { isStopped, type RunRecord } from '../../run-record.ts';

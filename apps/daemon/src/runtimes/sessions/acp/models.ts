@@ -1,4 +1,4 @@
-import { isRecord } from '@vantrel/platform/records';
+import { isRecord, listOf, recordOf, recordsOf, trimmed } from '@vantrel/platform/records';
 import type { ModelOption } from '../../types.ts';
 
 const MODEL_CONFIG_OPTION_IDS = new Set(['model', 'models', 'modelid', 'modelids']);
@@ -10,7 +10,6 @@ export interface ModelConfigOption {
   values: unknown[];
 }
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const token = (value: unknown) =>
   trimmed(value)
     .toLowerCase()
@@ -32,7 +31,7 @@ export function findModelConfigOption(configOptions: unknown): ModelConfigOption
     return {
       configId,
       currentValue: trimmed(option['currentValue']) || null,
-      values: Array.isArray(option['options']) ? option['options'] : [],
+      values: listOf(option['options']),
     };
   }
   return null;
@@ -59,10 +58,11 @@ export function normalizeModels(
 ): ModelOption[] {
   const selectable = normalizeModelConfigOptions(configOptions, defaultOption);
   if (selectable && selectable.length > 1) return selectable;
-  const { availableModels, currentModelId } = isRecord(models) ? models : {};
-  const entries = (Array.isArray(availableModels) ? availableModels : [])
-    .filter(isRecord)
-    .map((entry) => ({ id: trimmed(entry['modelId']), name: trimmed(entry['name']) }));
+  const { availableModels, currentModelId } = recordOf(models);
+  const entries = recordsOf(availableModels).map((entry) => ({
+    id: trimmed(entry['modelId']),
+    name: trimmed(entry['name']),
+  }));
   return optionList(entries, trimmed(currentModelId) || null, defaultOption);
 }
 

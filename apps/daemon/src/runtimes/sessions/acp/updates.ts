@@ -1,5 +1,5 @@
 import type { AgentEvent, UsageCounters } from '@vantrel/contracts/agent-events';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordsOf, textOf } from '@vantrel/platform/records';
 import { usageCounters } from '../../streams/fields.ts';
 
 /** The agent's token counters under the daemon's names; null when it reported none. */
@@ -17,7 +17,7 @@ export function formatUsage(usage: unknown): UsageCounters | null {
 
 /** The option that lets the agent go on, the most lasting first; null when none does. */
 export function choosePermissionOutcome(options: unknown): string | null {
-  const offered = (Array.isArray(options) ? options : []).filter(isRecord);
+  const offered = recordsOf(options);
   if (offered.some((option) => option['optionId'] === 'approve_for_session')) {
     return 'approve_for_session';
   }

@@ -1,5 +1,5 @@
 import type { AgentErrorEvent, AgentEvent } from '@vantrel/contracts/agent-events';
-import { isRecord, textOf } from '@vantrel/platform/records';
+import { isRecord, recordOf, textOf } from '@vantrel/platform/records';
 import { usageCounters } from '../../streams/fields.ts';
 import type { AgentSessionSink } from '../../types.ts';
 
@@ -102,7 +102,7 @@ function usageEvents({ message }: PiRecord, context: PiEventContext): AgentEvent
     total_tokens: 'totalTokens',
   });
   if (Object.keys(usage).length === 0) return [];
-  const cost = isRecord(reported['cost']) ? reported['cost'] : {};
+  const cost = recordOf(reported['cost']);
   const costUsd = [cost['total'], cost['totalCost']].find((value) => typeof value === 'number');
   const durationMs = Date.now() - context.startedAt;
   return [{ type: 'usage', usage, costUsd: costUsd ?? null, durationMs }];

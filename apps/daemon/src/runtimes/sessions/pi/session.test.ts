@@ -24,7 +24,7 @@ after(() => rm(folder, { recursive: true }));
 let turns = 0;
 async function playTurn(
   switches: string,
-  act: (session: AgentSessionHandle, kill: () => void) => void = () => {},
+  act: (session: AgentSessionHandle, endInput: () => void) => void = () => {},
 ) {
   turns += 1;
   const file = path.join(folder, `received-${turns}`);
@@ -39,7 +39,7 @@ async function playTurn(
     send: (name: string, data: object) =>
       reported.push(name === 'agent' ? { ...data } : { [name]: data }),
   });
-  act(session, () => child.kill());
+  act(session, () => child.stdin.end());
   const exit = await once(child, 'close');
   const lines = (await readFile(file, 'utf8')).split('\n').slice(0, -1);
   return { reported, received: lines.map((line) => JSON.parse(line)), session, exit };
@@ -93,10 +93,10 @@ test('a turn that its provider refuses fails, unless pi tries again', async () =
 });
 
 test('an abort is told to pi once', async () => {
-  const { received, session } = await playTurn('silent', (running, kill) => {
+  const { received, session } = await playTurn('silent', (running, endInput) => {
     running.abort();
     running.abort();
-    setTimeout(kill, 1000);
+    endInput();
   });
   assert.deepEqual(received.slice(1), [{ id: 2, type: 'abort' }]);
   assert.equal(session.completedSuccessfully?.(), false);

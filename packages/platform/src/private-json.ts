@@ -1,17 +1,14 @@
+// Files that hold the user's keys: only their owner may read them, and nothing may quote them.
+
 import { chmod, mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { failureMessage } from '@vantrel/platform/failure-text';
-import { isMissing, writeJsonAtomically } from '@vantrel/platform/files';
+import { failureMessage } from './failure-text.ts';
+import { unlessMissing, writeJsonAtomically } from './files.ts';
 
 /** A file's JSON value, nothing without the file. A text that is no JSON is a `SyntaxError`. */
 export async function readPrivateJson(file: string): Promise<unknown> {
-  let text: string;
-  try {
-    text = await readFile(file, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
+  const text = await unlessMissing(readFile(file, 'utf8'));
+  if (text === undefined) return undefined;
   try {
     return JSON.parse(text);
   } catch (error) {
@@ -33,22 +30,21 @@ export async function readPrivateJsonOrNothing(file: string, logTag: string): Pr
   }
 }
 
-/** Only the owner may read the file. One that a hand edit broke is kept beside the new one. */
+/** A file that a hand edit broke is kept beside the new one. */
 export async function writePrivateJson(file: string, value: unknown): Promise<void> {
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  await setAsideUnreadable(file);
+  await readPrivateJson(file).catch((error: unknown) => {
+    if (error instanceof SyntaxError) return setAside(file);
+    throw error;
+  });
   await writeJsonAtomically(file, value, { mode: 0o600, finalNewline: false });
 }
 
-async function setAsideUnreadable(file: string): Promise<void> {
-  try {
-    await readPrivateJson(file);
-  } catch (error) {
-    if (!(error instanceof SyntaxError)) throw error;
-    const kept = `${file}.corrupt-${Date.now()}`;
-    // Not every file system has modes.
-    await chmod(file, 0o600).catch(() => {});
-    await rename(file, kept);
-    console.warn(`[mcp] Kept the unreadable file as ${kept}`);
-  }
+/** Keeps an unreadable file, with all that its user wrote into it, from being overwritten. */
+export async function setAside(file: string): Promise<void> {
+  const kept = `${file}.corrupt-${Date.now()}`;
+  // Where the file system keeps no modes, the content is still worth keeping.
+  await chmod(file, 0o600).catch(() => {});
+  await rename(file, kept);
+  console.warn(`[settings] Kept the unreadable file as ${kept}`);
 }

@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { TestContext } from 'node:test';
 
-/** For tests: a new folder holding the files, by their relative paths, until the test is over. */
-export async function temporaryLibrary(
+/** A new folder holding the files, by their relative paths, until the test is over. */
+export async function temporaryFolder(
   test: TestContext,
   files: Readonly<Record<string, string>> = {},
 ): Promise<string> {
-  const root = await realpath(await mkdtemp(join(tmpdir(), 'vx-library-')));
+  const root = await realpath(await mkdtemp(join(tmpdir(), 'vx-files-')));
   test.after(() => rm(root, { recursive: true, force: true }));
   for (const [path, text] of Object.entries(files)) {
     await mkdir(dirname(join(root, path)), { recursive: true });

@@ -2,11 +2,11 @@ import assert from 'node:assert/strict';
 import { symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { temporaryLibrary } from '../temporary-library.ts';
+import { temporaryFolder } from '../testing/temporary-folder.ts';
 import { isBlocked, validateLinkedDirs } from './linked-dirs.ts';
 
 test('linked folders are real folders outside the system, each given once', async (t) => {
-  const root = await temporaryLibrary(t, { 'code/a.ts': '', 'code-2/a.ts': '' });
+  const root = await temporaryFolder(t, { 'code/a.ts': '', 'code-2/a.ts': '' });
   const code = join(root, 'code');
   const link = join(root, 'link');
   await symlink(code, link);
