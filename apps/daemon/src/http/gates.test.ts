@@ -4,6 +4,7 @@ import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { after, before, test } from 'node:test';
 import express from 'express';
+import { sandboxForeignVisits } from './foreign-visits.ts';
 import { apiTokenGate, browserOriginGate, isLocalSameOrigin } from './gates.ts';
 import { requireLocalDaemonRequest, validateLocalDaemonRequest } from './local-guard.ts';
 
@@ -16,6 +17,7 @@ for (const [path, bindHost] of [
   const env = { VX_WEB_PORT: '3000' };
   app.use(path, browserOriginGate({ currentPort: () => 7456, bindHost, extraOrigins, env }));
 }
+app.use('/artifacts', sandboxForeignVisits);
 app.options('/guarded', requireLocalDaemonRequest, (_request, response) => {
   response.status(204).end();
 });
@@ -128,4 +130,15 @@ test('a request without an origin counts as local by its host and port', () => {
   const local = (host: string) => isLocalSameOrigin({ headers: { host } }, 7456, {});
   assert.equal(local('localhost:7456'), true);
   assert.equal(local('localhost:8000'), false);
+});
+
+test('a design that another site opens runs in a sandbox', async () => {
+  const policy = async (site: string) => {
+    const headers = { 'sec-fetch-site': site, 'sec-fetch-mode': 'navigate' };
+    const { response } = await ask('GET', '/artifacts/page.html', headers);
+    return response.headers['content-security-policy'];
+  };
+  assert.equal(await policy('cross-site'), 'sandbox allow-scripts');
+  assert.equal(await policy('same-origin'), undefined);
+  assert.equal(await policy('none'), undefined);
 });

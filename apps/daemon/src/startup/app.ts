@@ -1,4 +1,5 @@
 import express, { type Express } from 'express';
+import { sandboxForeignVisits } from '../http/foreign-visits.ts';
 import { apiTokenGate, browserOriginGate } from '../http/gates.ts';
 import { configuredAllowedOrigins, isLoopbackHostname2 } from '../http/origins.ts';
 import type { Daemon } from './daemon.ts';
@@ -33,5 +34,6 @@ export function createApp(daemon: Daemon, { extraOrigins, apiToken }: AccessRule
   const { bindHost } = daemon;
   const currentPort = () => daemon.resolvedPort;
   app.use('/api', browserOriginGate({ currentPort, bindHost, extraOrigins }));
+  app.use(['/api/projects', '/artifacts'], sandboxForeignVisits);
   return app;
 }
