@@ -9,6 +9,11 @@ const changedAt = (file) => statSync(join(root, file), { throwIfNoEntry: false }
 const INSTALLED = 'node_modules/.package-lock.json';
 
 if (changedAt('package-lock.json') > changedAt(INSTALLED)) {
+  if (process.platform === 'win32' && process.execPath.includes('node_modules')) {
+    // Windows removes no program that runs, and this one is among what `npm ci` replaces.
+    console.error('The dependencies have changed: stop Vantrel, run "npm ci", then try again.');
+    process.exit(1);
+  }
   console.log('Installing dependencies (only after a change of package-lock.json) …');
   const npm = process.env.npm_execpath;
   const args = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];

@@ -45,7 +45,10 @@ function handOver() {
   }
   const child = spawn(node, [here, ...process.argv.slice(2)], { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-    process.on(signal, () => child.kill(signal));
+    process.on(signal, () => {
+      // On Windows the console tells the child itself, and a signal from here would kill it at once.
+      if (process.platform !== 'win32') child.kill(signal);
+    });
   }
   child.on('exit', (code, signal) => {
     process.exit(signal ? 128 + constants.signals[signal] : (code ?? 1));

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { link, lstat, open, rename, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { errorCode } from './failure-text.ts';
+import { renameOnceReleased } from './held-files.ts';
 
 export interface WriteOptions {
   /** Permissions of the new file; by default those of the file it replaces. */
@@ -36,7 +37,7 @@ export async function writeFileAtomically(
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
+    await renameOnceReleased(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
     throw error;

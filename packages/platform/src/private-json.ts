@@ -1,9 +1,10 @@
 // Files that hold the user's keys: only their owner may read them, and nothing may quote them.
 
-import { chmod, mkdir, readFile, rename } from 'node:fs/promises';
+import { chmod, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { failureMessage } from './failure-text.ts';
 import { unlessMissing, writeJsonAtomically } from './files.ts';
+import { renameOnceReleased } from './held-files.ts';
 
 /** A file's JSON value, nothing without the file. A text that is no JSON is a `SyntaxError`. */
 export async function readPrivateJson(file: string): Promise<unknown> {
@@ -45,6 +46,6 @@ export async function setAside(file: string): Promise<void> {
   const kept = `${file}.corrupt-${Date.now()}`;
   // Where the file system keeps no modes, the content is still worth keeping.
   await chmod(file, 0o600).catch(() => {});
-  await rename(file, kept);
+  await renameOnceReleased(file, kept);
   console.warn(`[settings] Kept the unreadable file as ${kept}`);
 }

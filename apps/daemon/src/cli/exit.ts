@@ -1,4 +1,4 @@
-import { failureMessage } from '@vantrel/platform/failure-text';
+import { failureMessage, isClosedPipe } from '@vantrel/platform/failure-text';
 
 /** Ends a command with its exit code, after what it had to say was written. */
 export class CommandEnd extends Error {
@@ -73,8 +73,6 @@ export async function exitWhenDrained(exitCode: number): Promise<never> {
   }
   process.exit(exitCode);
 }
-
-const isClosedPipe = (error: NodeJS.ErrnoException) => error.code === 'EPIPE';
 
 const drained = (stream: NodeJS.WriteStream): Promise<void> =>
   new Promise((resolve) => {

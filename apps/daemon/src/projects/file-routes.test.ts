@@ -139,12 +139,14 @@ test('sandboxed pages read the design, not the settings beside it', async () => 
   for (const name of ['page.css', '.mcp.json', '.vx-skills/kit.js']) {
     await writeFile(join(folder, name), '{}');
   }
+  await symlink('.mcp.json', join(folder, 'alias.json'));
   const read = (path: string) => api('GET', `/raw/${path}`, undefined, { origin: 'null' });
   const cases = {
     'page.css': 200,
     '.vx-skills/kit.js': 200,
     '.mcp.json': 404,
     'a/%5C.mcp.json': 404,
+    'alias.json': 404,
   };
   for (const [path, status] of Object.entries(cases)) {
     const answer = await read(path);

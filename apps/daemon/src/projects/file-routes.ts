@@ -56,10 +56,9 @@ export function registerProjectFileRoutes(app: Router, context: ProjectFileRoute
     const isSandboxed = request.headers.origin === 'null';
     if (isSandboxed) response.setHeader('Access-Control-Allow-Origin', '*');
     try {
-      if (isSandboxed && isPrivateFile(path.join('/'))) {
-        throw codedError('ENOENT', 'no such file');
-      }
       const file = await locate(id, path);
+      // By its real name: a link leads there too, and on Windows a short name such as "MCP~1.JSO".
+      if (isSandboxed && isPrivateFile(file.name)) throw codedError('ENOENT', 'no such file');
       if (isMedia(file)) await sendMedia(request, response, file);
       else await sendWholeFile(response, file);
     } catch (error) {

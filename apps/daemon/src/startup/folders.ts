@@ -110,7 +110,7 @@ export function createDataFolders(paths: DaemonPaths): void {
   // Every account of the machine may look into the temporary folder.
   mkdirSync(paths.UPLOAD_DIR, { recursive: true, mode: 0o700 });
   // Only now does the folder surely exist, so that its links can be resolved.
-  paths.RUNTIME_DATA_DIR_CANONICAL = realpathSync(paths.RUNTIME_DATA_DIR);
+  paths.RUNTIME_DATA_DIR_CANONICAL = realpathSync.native(paths.RUNTIME_DATA_DIR);
 }
 
 function workspaceRoot(serverFolder: string): string {

@@ -9,7 +9,7 @@ const IDLE_CLOSE_MS = 1000;
 const FORCED_CLOSE_MS = 5000;
 const COMPILED_CODE_SAVED_MS = 5000;
 
-/** Runs a daemon inside this process; the first SIGINT or SIGTERM stops it. */
+/** Runs a daemon inside this process; the first signal to end stops it. */
 export async function startDaemonHere(port: number, host: string): Promise<string> {
   const { startServer } = await import('../../server.ts');
   const daemon = await startServer({ port, host, returnServer: true });
@@ -38,6 +38,8 @@ function stopOnSignals({ server, shutdown }: RunningDaemon): void {
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);
+  // Closing the terminal would end the daemon without its agents. Under `nohup` there is none.
+  if (process.stdout.isTTY) process.on('SIGHUP', stop);
 }
 
 /** Open event streams would hold a server for ever, so they are cut after a while. */

@@ -1,6 +1,7 @@
-import { cp, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorCode } from '@vantrel/platform/failure-text';
+import { renameOnceReleased } from '@vantrel/platform/held-files';
 
 const PREFIX = '.vx-unfinished-';
 /** Longer than any copy or clone takes. */
@@ -37,7 +38,7 @@ async function removeAbandoned(parent: string): Promise<void> {
 /** Puts a folder in its place whole. Only onto another disk it has to be copied. */
 export async function moveFolder(from: string, to: string): Promise<void> {
   try {
-    await rename(from, to);
+    await renameOnceReleased(from, to);
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error;
     await cp(from, to, { recursive: true, verbatimSymlinks: true });

@@ -1,7 +1,8 @@
-import { lstat, mkdir, rename, rm, stat, unlink } from 'node:fs/promises';
+import { lstat, mkdir, rm, stat, unlink } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { failureMessage } from '@vantrel/platform/failure-text';
 import { unlessMissing } from '@vantrel/platform/files';
+import { renameOnceReleased } from '@vantrel/platform/held-files';
 import { inTurn } from '@vantrel/platform/in-turn';
 import { copyWithoutLinks } from '../folders/copy-folder.ts';
 import { inScratchFolder } from '../folders/scratch-folder.ts';
@@ -71,7 +72,7 @@ async function replaceByCopy(source: string, destination: string, root: string):
   await inScratchFolder(root, async (folder) => {
     const copy = join(folder, 'copy');
     await copyWithoutLinks(source, copy);
-    await rm(destination, { recursive: true, force: true });
-    await rename(copy, destination);
+    await rm(destination, { recursive: true, force: true, maxRetries: 3 });
+    await renameOnceReleased(copy, destination);
   });
 }

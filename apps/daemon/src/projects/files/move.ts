@@ -2,6 +2,7 @@ import { constants, copyFile, link, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { errorCode } from '@vantrel/platform/failure-text';
 import { exists } from '@vantrel/platform/files';
+import { renameOnceReleased } from '@vantrel/platform/held-files';
 import { codedError } from './paths.ts';
 
 const TEMPORARY_NAME_ATTEMPTS = 10;
@@ -16,7 +17,7 @@ const NO_HARD_LINKS: readonly unknown[] = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'EN
 export async function renameFilePath(source: string, destination: string): Promise<void> {
   if (source === destination) return;
   const temporary = await uniqueRenameTempPath(source);
-  await rename(source, temporary);
+  await renameOnceReleased(source, temporary);
   try {
     await placeExclusively(temporary, destination);
   } catch (error) {

@@ -46,7 +46,8 @@ export async function ensureProject(
 
 /** Never touches a linked folder. */
 export async function removeProjectDir(projectsRoot: string, projectId: string): Promise<void> {
-  await rm(projectDir(projectsRoot, projectId), { recursive: true, force: true });
+  // On Windows, what an agent that has just ended had open can't be removed at once.
+  await rm(projectDir(projectsRoot, projectId), { recursive: true, force: true, maxRetries: 3 });
 }
 
 /** The normalised form of a project-relative path; raises for one that could lead elsewhere. */

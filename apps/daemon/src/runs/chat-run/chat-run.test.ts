@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -106,7 +106,7 @@ test('an agent gets its project, and only what belongs to it', async () => {
   );
   await eventsOf(await startRun({ agentId: 'qwen', projectId: '../project-2' }));
   const [given, outside] = (await fakeAgentRuns(record)).slice(-2);
-  assert.equal(given?.cwd, projectFolder);
+  assert.equal(given?.cwd, await realpath(projectFolder));
   assert.equal(given.env['VX_PROJECT_ID'], 'project-2');
   assert.match(given.env['VX_TOOL_TOKEN'] ?? '', /^vxtt_/);
   assert.deepEqual(given.args, ['--yolo', '-']);

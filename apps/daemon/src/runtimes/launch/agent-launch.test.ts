@@ -1,5 +1,13 @@
 import assert from 'node:assert/strict';
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, test } from 'node:test';
@@ -9,7 +17,7 @@ import { applyAgentLaunchEnv, resolveAgentLaunch } from './agent-launch.ts';
 import { spawnEnvForAgent } from './environment.ts';
 import type { Machine } from './machine.ts';
 
-const root = mkdtempSync(path.join(tmpdir(), 'vx-launch-'));
+const root = realpathSync(mkdtempSync(path.join(tmpdir(), 'vx-launch-')));
 after(() => rmSync(root, { recursive: true }));
 
 const at = (...segments: string[]) => path.join(root, ...segments);

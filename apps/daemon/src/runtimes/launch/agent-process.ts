@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { createCommandInvocation } from '@vantrel/platform/command-invocation';
+import { isClosedPipe } from '@vantrel/platform/failure-text';
 import { spawnTree } from '@vantrel/platform/process-tree';
 import { endWithProcess } from '@vantrel/platform/processes';
 import type { AgentDef, ProcessEnv } from '../types.ts';
@@ -36,9 +37,9 @@ export function writePrompt(
   prompt: string,
   onFailure: (message: string) => void,
 ): void {
-  stdin?.on('error', (error: NodeJS.ErrnoException) => {
+  stdin?.on('error', (error) => {
     // An agent that ends without reading on tells why by its exit.
-    if (error.code !== 'EPIPE') onFailure(`stdin: ${error.message}`);
+    if (!isClosedPipe(error)) onFailure(`stdin: ${error.message}`);
   });
   stdin?.end(prompt);
 }

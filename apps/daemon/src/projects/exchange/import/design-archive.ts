@@ -50,10 +50,15 @@ async function unpackFiles(entries: readonly ZipEntry[]): Promise<UnpackedFile[]
   return files;
 }
 
-function sanitizeZipPath(name: string): string {
+export function sanitizeZipPath(
+  name: string,
+  platform: NodeJS.Platform = process.platform,
+): string {
   if (name.includes('\0')) throw new Error('invalid zip file name');
   if (/^([A-Za-z]:|\/)/.test(name)) throw new Error('absolute zip paths are not allowed');
-  return validateProjectPath(name);
+  const path = validateProjectPath(name);
+  // Windows refuses these, or, for a colon, puts the content where no listing shows it.
+  return platform === 'win32' ? path.replace(/[<>:"|?*]/g, '_') : path;
 }
 
 /**

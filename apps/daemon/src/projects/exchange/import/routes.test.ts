@@ -19,6 +19,7 @@ import {
   signDesktopImportToken,
 } from '../../../http/desktop-import-token.ts';
 import { type RunningDaemon, startServer } from '../../../server.ts';
+import { sanitizeZipPath } from './design-archive.ts';
 
 let folder: string;
 let daemon: RunningDaemon;
@@ -189,4 +190,10 @@ test('in the desktop application only a folder that its user picked is imported,
   const pending = await importFolder({ baseDir: folder }, tokenFor(folder, 'three'));
   assert.equal(pending.status, 503);
   assert.equal(pending.body.error.code, 'DESKTOP_AUTH_PENDING');
+});
+
+test('names that Windows would refuse or hide are changed there', () => {
+  const name = 'pages/Home: what now?.html';
+  assert.equal(sanitizeZipPath(name, 'win32'), 'pages/Home_ what now_.html');
+  assert.equal(sanitizeZipPath(name, 'darwin'), name);
 });

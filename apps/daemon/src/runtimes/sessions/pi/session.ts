@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import type { Writable } from 'node:stream';
+import { isClosedPipe } from '@vantrel/platform/failure-text';
 import { isRecord, textOf } from '@vantrel/platform/records';
 import type { AgentSessionHandle, AgentSessionSink } from '../../types.ts';
 import { createJsonLineStream, feedFrom } from '../json-lines.ts';
@@ -55,9 +56,9 @@ class PiSession implements AgentSessionHandle {
     this.#options = options;
     this.#stdin = stdin;
     options.child.on('error', (error) => this.#fail(error.message));
-    stdin.on('error', (error: NodeJS.ErrnoException) => {
+    stdin.on('error', (error) => {
       // A process that ends without reading on tells why by its exit.
-      if (error.code !== 'EPIPE') this.#fail(`stdin: ${error.message}`);
+      if (!isClosedPipe(error)) this.#fail(`stdin: ${error.message}`);
     });
   }
 
