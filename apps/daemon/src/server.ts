@@ -6,12 +6,11 @@ import { reportDisabledPlugins } from './runtimes/defs/codex.ts';
 import { createApp, readAccessRules } from './startup/app.ts';
 import { applySettings } from './startup/apply-settings.ts';
 import { newDaemon } from './startup/daemon.ts';
+import { failInterruptedRuns } from './startup/interrupted-runs.ts';
 import { listen } from './startup/listening.ts';
 import { openFolders } from './startup/open-folders.ts';
 import { openServices } from './startup/services.ts';
 import { endWithServer } from './startup/shutdown.ts';
-import { failInterruptedMessages } from './store/messages.ts';
-import { failInterruptedRoutineRuns } from './store/routines.ts';
 import { startSchedules } from './unattended/schedules.ts';
 
 export interface StartServerOptions {
@@ -49,8 +48,7 @@ export async function startServer(
   const url = await listen(server, daemon);
   const shutdown = endWithServer(server, services);
   // Not earlier: a second daemon that finds its port taken must not end the first one's runs.
-  failInterruptedMessages(services.db);
-  failInterruptedRoutineRuns(services.db);
+  failInterruptedRuns(services.db);
   startSchedules(services);
   void applySettings(services);
 

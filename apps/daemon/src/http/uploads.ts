@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
-import { open } from 'node:fs/promises';
+import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { errorCode } from '@vantrel/platform/failure-text';
+import { errorCode, failureMessage } from '@vantrel/platform/failure-text';
 import { loadOnce } from '@vantrel/platform/on-demand';
 import type { Request, RequestHandler, Response } from 'express';
 import type { Multer, Options, StorageEngine } from 'multer';
@@ -108,7 +108,12 @@ function diskStorage(
       file.originalname = folders.decodeMultipartFilename(file.originalname);
       const cleanName = folders.sanitizeName(file.originalname);
       folderOf(request)
-        .then((folder) => reserveName(folder, (taken) => nameFor(cleanName, taken)))
+        .then(async (folder) => {
+          const name = await reserveName(folder, (taken) => nameFor(cleanName, taken));
+          // The parser drops the upload of a client that has left, and knows of no file yet.
+          if (file.stream.destroyed) await rm(join(folder, name), { force: true });
+          return name;
+        })
         .then(
           (name) => done(null, name),
           (failure: Error) => done(failure, ''),
@@ -146,6 +151,7 @@ const UPLOAD_FAILURES: Record<string, [number, string, string]> = {
 /** Answers a failed upload: the parser's own refusals are the client's fault, the rest is ours. */
 export function sendMulterError(response: Response, failure: unknown): void {
   if (!(failure instanceof Error) || failure.name !== 'MulterError') {
+    console.warn(`[uploads] nothing received: ${failureMessage(failure)}`);
     sendApiError(response, 500, 'INTERNAL_ERROR', 'upload failed');
     return;
   }

@@ -53,13 +53,16 @@ export function registerProjectRoutes(app: Router, context: ProjectRoutesContext
       if ('refusal' in checked) {
         return sendApiError(response, 400, checked.refusal.code, checked.refusal.message);
       }
-      const project = projectStore.insertProject(db, checked.project);
       const conversationId = ids.randomId();
-      context.conversations.insertConversation(db, {
-        id: conversationId,
-        projectId: project.id,
-        createdAt: now,
-        updatedAt: now,
+      const project = db.transaction(() => {
+        const inserted = projectStore.insertProject(db, checked.project);
+        context.conversations.insertConversation(db, {
+          id: conversationId,
+          projectId: inserted.id,
+          createdAt: now,
+          updatedAt: now,
+        });
+        return inserted;
       });
       await seedFromTemplate(db, paths.PROJECTS_DIR, project.id, project.metadata ?? {});
       response.json({ project, conversationId });

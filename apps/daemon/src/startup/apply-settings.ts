@@ -10,7 +10,11 @@ export async function applySettings({ orbitService, paths }: DaemonServices): Pr
   orbitService.configure(config.orbit);
   // The first requests come now, and sixteen programs that start would hold them up.
   await delay(DETECTION_DELAY_MS, undefined, { ref: false });
-  const { detectAgents } = await import('../runtimes/detection/detect-agents.ts');
   // Clients ask again, and are told what is wrong.
-  await detectAgents(config.agentCliEnv).catch(() => {});
+  await lookForAgents(config).catch(() => {});
+}
+
+async function lookForAgents({ agentCliEnv }: AppConfig): Promise<void> {
+  const { detectAgents } = await import('../runtimes/detection/detect-agents.ts');
+  await detectAgents(agentCliEnv);
 }

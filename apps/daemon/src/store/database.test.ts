@@ -52,6 +52,17 @@ test('a file of an earlier release gains the missing columns, with their default
   });
 });
 
+test('a new row that can not be committed is no row', () => {
+  const db = new Database(':memory:');
+  db.exec(`
+    PRAGMA foreign_keys = ON;
+    CREATE TABLE a (id INTEGER PRIMARY KEY);
+    CREATE TABLE b (id INTEGER, a REFERENCES a DEFERRABLE INITIALLY DEFERRED);
+  `);
+  assert.throws(() => db.one('INSERT INTO b VALUES (1, 2) RETURNING id'), /FOREIGN KEY/);
+  assert.deepEqual(db.all('SELECT * FROM b'), []);
+});
+
 test('a parameter that is undefined or left out is refused, not stored as NULL', () => {
   const db = new Database(':memory:');
   db.exec("CREATE TABLE t (a, b DEFAULT ':x?')");

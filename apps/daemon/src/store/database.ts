@@ -37,9 +37,9 @@ export class Database {
   }
 
   get<T extends object = Row>(sql: string, ...params: SqlParams): T | undefined {
-    const { native, named, positional } = this.#bind(sql, params);
-    const row = native.get(named, ...positional);
-    return row && (plainRow(row) as T);
+    // Not with the native `get`: it leaves a write after its first row and drops the failure of the
+    // commit, so that a row that a full disk refused would count as stored.
+    return this.all<T>(sql, ...params)[0];
   }
 
   /** The row of a statement that always gives one, such as an INSERT … RETURNING. */
@@ -141,16 +141,26 @@ export function openDatabase(workspaceRoot: string, options: { dataDir?: string 
   if (open?.file === file) return open.database;
   closeDatabase();
   mkdirSync(folder, { recursive: true });
+  try {
+    open = { database: openUpToDate(file), file };
+    return open.database;
+  } catch (error) {
+    // "database is locked" and the like don't say which.
+    console.error(`[vx] could not open ${file}`);
+    throw error;
+  }
+}
+
+function openUpToDate(file: string): Database {
   const database = new Database(file);
   try {
     database.exec('PRAGMA journal_mode = WAL; PRAGMA foreign_keys = ON;');
     database.transaction(() => migrate(database));
+    return database;
   } catch (error) {
     database.close();
     throw error;
   }
-  open = { database, file };
-  return database;
 }
 
 export function closeDatabase(): void {

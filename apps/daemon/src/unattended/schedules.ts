@@ -4,7 +4,7 @@ import { OrbitService } from './digest/orbit-service.ts';
 import { routineDbRowToContract } from './routines/routine-record.ts';
 import { RoutineService } from './routines/routine-service.ts';
 import type { UnattendedServices } from './unattended-run.ts';
-import { onLocalTimeZoneChange } from './wall-times.ts';
+import { onLocalClockChange } from './wall-times.ts';
 
 export interface Schedules {
   orbitService: OrbitService;
@@ -39,7 +39,7 @@ export function createSchedules(services: UnattendedServices): Schedules {
 export function startSchedules({ orbitService, routineService }: Schedules): void {
   routineService.start();
   const isWaiting = () => orbitService.isWaiting || routineService.isWaiting;
-  onLocalTimeZoneChange(isWaiting, () => {
+  onLocalClockChange(isWaiting, () => {
     orbitService.rearm();
     routineService.rescheduleAll();
   });

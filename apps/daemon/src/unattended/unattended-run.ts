@@ -67,12 +67,33 @@ export function startUnattendedRun(
   const clientRequestId = `${by}-${turn.trigger}-${randomUUID()}`;
   const ids = { agentId, projectId, conversationId, assistantMessageId, clientRequestId };
 
-  if (turn.newProject) {
-    const metadata = turn.newProject;
-    const project = { id: projectId, name: title, skillId, designSystemId, metadata };
-    insertProject(db, { ...project, ...created });
+  const run = runs.create(ids);
+  try {
+    db.transaction(() => {
+      if (turn.newProject) {
+        const metadata = turn.newProject;
+        const project = { id: projectId, name: title, skillId, designSystemId, metadata };
+        insertProject(db, { ...project, ...created });
+      }
+      insertConversation(db, { id: conversationId, projectId, title, ...created });
+      const userMessageId = `${by}-user-${run.id}`;
+      upsertMessage(db, conversationId, { id: userMessageId, role: 'user', content: prompt });
+      upsertMessage(db, conversationId, {
+        id: assistantMessageId,
+        role: 'assistant',
+        content: '',
+        agentId,
+        agentName: getAgentDef(agentId)?.name ?? agentId,
+        runId: run.id,
+        runStatus: 'queued',
+        startedAt,
+      });
+    });
+  } catch (error) {
+    // It would count as active for ever.
+    runs.finish(run, 'failed', 1);
+    throw error;
   }
-  insertConversation(db, { id: conversationId, projectId, title, ...created });
   const type = 'conversation-created';
   sinks.emitProjectEvent(projectId, {
     type,
@@ -80,19 +101,6 @@ export function startUnattendedRun(
     conversationId,
     title,
     createdAt: startedAt,
-  });
-
-  const run = runs.create(ids);
-  upsertMessage(db, conversationId, { id: `${by}-user-${run.id}`, role: 'user', content: prompt });
-  upsertMessage(db, conversationId, {
-    id: assistantMessageId,
-    role: 'assistant',
-    content: '',
-    agentId,
-    agentName: getAgentDef(agentId)?.name ?? agentId,
-    runId: run.id,
-    runStatus: 'queued',
-    startedAt,
   });
 
   const answer = followAnswer(run);

@@ -27,16 +27,24 @@ export function localTimeZone(): string {
   return isKnownTimeZone(zone) ? zone : 'UTC';
 }
 
+/** Less is a correction, after which a time that has been served would come a second time. */
+const CLOCK_WAS_WRONG_MS = 15 * 60_000;
+
 /**
- * Runs the task whenever the machine has moved to another time zone, and once when a time is first
- * waited for: until then the zones, which take eight megabytes, aren't looked at.
+ * Runs the task whenever the machine has moved to another time zone or its clock, which was ahead,
+ * is put right, and once when a time is first waited for: until then the zones, which take eight
+ * megabytes, aren't looked at.
  */
-export function onLocalTimeZoneChange(isWaiting: () => boolean, task: () => void): void {
+export function onLocalClockChange(isWaiting: () => boolean, task: () => void): void {
   let known: string | undefined;
+  let lookedAt = 0;
   setInterval(() => {
+    const now = Date.now();
+    const wasAhead = lookedAt - now > CLOCK_WAS_WRONG_MS;
+    lookedAt = now;
     if (!isWaiting()) return;
     const zone = localTimeZone();
-    if (zone === known) return;
+    if (zone === known && !wasAhead) return;
     known = zone;
     task();
   }, 60_000).unref();

@@ -1,5 +1,6 @@
 import { relative } from 'node:path';
 import type { ProjectMetadata } from '@vantrel/contracts/projects';
+import { failureMessage } from '@vantrel/platform/failure-text';
 import type { FSWatcher } from 'chokidar';
 import { projectDir, resolveProjectDir, toProjectPath } from './paths.ts';
 
@@ -26,7 +27,8 @@ export type WatchSettings = {
 
 type WatcherEntry = {
   dir: string;
-  watcher: Promise<FSWatcher>;
+  /** None when its code could not be loaded. */
+  watcher: Promise<FSWatcher | undefined>;
   ready: Promise<void>;
   subscribers: Set<FileSubscriber>;
   closing: Promise<void> | null;
@@ -74,7 +76,7 @@ export function subscribe(
     unsubscribe: async () => {
       if (!entry.subscribers.delete(subscriber) || entry.subscribers.size > 0) return;
       if (registry.get(dir) === entry) registry.delete(dir);
-      entry.closing ??= entry.watcher.then((watcher) => watcher.close());
+      entry.closing ??= entry.watcher.then((watcher) => watcher?.close());
       await entry.closing;
     },
   };
@@ -86,20 +88,25 @@ function makeEntry(
 ): WatcherEntry {
   const subscribers = new Set<FileSubscriber>();
   const { promise: ready, resolve: markReady } = Promise.withResolvers<void>();
-  const watcher = import('chokidar').then(({ watch }) =>
-    watch(dir, {
-      ignored: (path) => ignored(path),
-      ignoreInitial: true,
-      awaitWriteFinish,
-      persistent: true,
-      followSymlinks: false,
-    })
-      .once('ready', () => markReady())
-      .on('add', (path) => broadcast(dir, subscribers, path, 'add'))
-      .on('change', (path) => broadcast(dir, subscribers, path, 'change'))
-      .on('unlink', (path) => broadcast(dir, subscribers, path, 'unlink'))
-      .on('error', (error) => logInDevelopment(dir, error)),
-  );
+  const watcher = import('chokidar')
+    .then(({ watch }) =>
+      watch(dir, {
+        ignored: (path) => ignored(path),
+        ignoreInitial: true,
+        awaitWriteFinish,
+        persistent: true,
+        followSymlinks: false,
+      })
+        .once('ready', () => markReady())
+        .on('add', (path) => broadcast(dir, subscribers, path, 'add'))
+        .on('change', (path) => broadcast(dir, subscribers, path, 'change'))
+        .on('unlink', (path) => broadcast(dir, subscribers, path, 'unlink'))
+        .on('error', (error) => logInDevelopment(dir, error)),
+    )
+    .catch((error: unknown) => {
+      console.error(`[project-watchers] ${dir} is not watched: ${failureMessage(error)}`);
+      return undefined;
+    });
   return { dir, watcher, ready, subscribers, closing: null };
 }
 

@@ -1,6 +1,7 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorCode } from '@vantrel/platform/failure-text';
+import { writeFileAtomically } from '@vantrel/platform/files';
 
 /** Any value as a part of a folder's name and of a URL; may be empty. */
 export function sanitizeSlug(value: unknown): string {
@@ -28,7 +29,8 @@ export async function saveArtifact(
   const stamp = now.toISOString().replace(/[:T]/g, '-').slice(0, 19);
   const folder = await createFolder(artifactsFolder, `${stamp}-${slug}`);
   const path = join(artifactsFolder, folder, 'index.html');
-  await writeFile(path, html);
+  // Half a page, which a full disk leaves behind, would be served like a whole one.
+  await writeFileAtomically(path, html);
   return { path, url: `/artifacts/${folder}/index.html` };
 }
 
