@@ -54,7 +54,9 @@ function pageSizeFor(limit: number | undefined): number {
 
 async function fetchVoices(url: string, apiKey: string): Promise<ElevenLabsVoice[]> {
   const headers = { 'xi-api-key': apiKey, accept: 'application/json' };
-  const response = await fetchWithin(url, { headers }, { timeoutMs: REQUEST_TIMEOUT_MS });
+  // A redirect would carry the key along.
+  const init: RequestInit = { headers, redirect: 'error' };
+  const response = await fetchWithin(url, init, { timeoutMs: REQUEST_TIMEOUT_MS });
   if (!response.ok) {
     throw new Error(`elevenlabs voices ${response.status}: ${response.text().slice(0, 240)}`);
   }

@@ -2,7 +2,7 @@ import { MEMORY_TYPES } from '@vantrel/contracts/protocol';
 import { readMemoryConfig } from './config.ts';
 import type { MemoryEntry } from './entry.ts';
 import { parseIndexLinkIds } from './index-text.ts';
-import { readMemoryEntries, readMemoryIndex } from './store.ts';
+import { isEntryId, readMemoryEntries, readMemoryIndex } from './store.ts';
 
 /** What prompts say of the user: every entry that the index links. Empty when memory is off. */
 export async function composeMemoryBody(dataDir: string): Promise<string> {
@@ -13,7 +13,7 @@ export async function composeMemoryBody(dataDir: string): Promise<string> {
     readMemoryIndex(dataDir),
   ]);
   const linked = parseIndexLinkIds(index);
-  return renderMemoryBlock(entries.filter((entry) => linked.has(entry.id)));
+  return renderMemoryBlock(entries.filter(({ id }) => linked.has(id) && isEntryId(id)));
 }
 
 function renderMemoryBlock(entries: readonly MemoryEntry[]): string {

@@ -145,7 +145,8 @@ function identityOfName(name: string): EntryIdentity {
   return { text: name, isSame: (existing) => key(existing.name) === key(name) };
 }
 
-const isEntryId = (id: string) => hasIdForm(id) && id.length <= MAX_ID_CHARS;
+/** Ids that open an entry; longer ones are only listed. */
+export const isEntryId = (id: string) => hasIdForm(id) && id.length <= MAX_ID_CHARS;
 
 function entryPath(folder: string, id: string): string {
   if (!isEntryId(id)) throw new Error('invalid memory id');

@@ -139,6 +139,7 @@ test('sandboxed pages read the design, not the settings beside it', async () => 
   for (const name of ['page.css', '.mcp.json', '.vx-skills/kit.js']) {
     await writeFile(join(folder, name), '{}');
   }
+  await mkdir(join(folder, '.git'));
   await symlink('.mcp.json', join(folder, 'alias.json'));
   const read = (path: string) => api('GET', `/raw/${path}`, undefined, { origin: 'null' });
   const cases = {
@@ -147,6 +148,7 @@ test('sandboxed pages read the design, not the settings beside it', async () => 
     '.mcp.json': 404,
     'a/%5C.mcp.json': 404,
     'alias.json': 404,
+    '.git': 404,
   };
   for (const [path, status] of Object.entries(cases)) {
     const answer = await read(path);

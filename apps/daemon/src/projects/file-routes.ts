@@ -55,10 +55,15 @@ export function registerProjectFileRoutes(app: Router, context: ProjectFileRoute
     const { id, path = [] } = request.params;
     const isSandboxed = request.headers.origin === 'null';
     if (isSandboxed) response.setHeader('Access-Control-Allow-Origin', '*');
+    const refusePrivate = (name: string) => {
+      if (isSandboxed && isPrivateFile(name)) throw codedError('ENOENT', 'no such file');
+    };
     try {
+      // Before the disk is touched: the answer must not tell whether there is such a file.
+      refusePrivate(path.join('/'));
       const file = await locate(id, path);
       // By its real name: a link leads there too, and on Windows a short name such as "MCP~1.JSO".
-      if (isSandboxed && isPrivateFile(file.name)) throw codedError('ENOENT', 'no such file');
+      refusePrivate(file.name);
       if (isMedia(file)) await sendMedia(request, response, file);
       else await sendWholeFile(response, file);
     } catch (error) {

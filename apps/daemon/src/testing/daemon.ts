@@ -8,6 +8,8 @@ import { endProcess } from '@vantrel/platform/processes';
 import { readEvents, type SentEvent } from './event-reader.ts';
 
 export interface TestDaemonOptions {
+  /** The words that start it; by default none, as most users do. */
+  command?: string[];
   /** Added to an environment that holds only `PATH` and a home folder of its own. */
   env?: Record<string, string>;
   /** Folders searched for agents before the system's. */
@@ -30,7 +32,8 @@ export type TestDaemon = Awaited<ReturnType<typeof startTestDaemon>>;
 export async function startTestDaemon(options: TestDaemonOptions = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'vx-test-'));
   const dataDir = options.dataDir ?? join(folder, 'data');
-  const child = spawn(process.execPath, [VX, '--no-open', '--port', '0'], {
+  const words = [VX, ...(options.command ?? []), '--no-open', '--port', '0'];
+  const child = spawn(process.execPath, words, {
     env: {
       PATH: [...(options.path ?? []), process.env['PATH']].join(':'),
       HOME: folder,

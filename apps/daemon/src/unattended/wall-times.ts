@@ -50,6 +50,15 @@ export function onLocalClockChange(isWaiting: () => boolean, task: () => void): 
   }, 60_000).unref();
 }
 
+/**
+ * The moment after which to look for the next time once `served` has come: a corrected clock must not
+ * bring that one again, and one that was far ahead must not hold back all until its wrong date.
+ */
+export function afterServed(served: number, now = Date.now()): Temporal.Instant {
+  const wasWrong = served - now > CLOCK_WAS_WRONG_MS;
+  return Temporal.Instant.fromEpochMilliseconds(wasWrong ? now : Math.max(now, served));
+}
+
 export const isAfter = (one: Temporal.Instant, other: Temporal.Instant): boolean =>
   Temporal.Instant.compare(one, other) > 0;
 

@@ -12,7 +12,7 @@ import { sendJson, startFakeProvider } from '../../testing/model-provider.ts';
 import { runVx } from '../testing/run-vx.ts';
 
 test('a running daemon tells its state, checks its database and stops', async (t) => {
-  const daemon = await startTestDaemon();
+  const daemon = await startTestDaemon({ command: ['daemon', 'start'] });
   t.after(() => daemon.stop());
   const vx = (...args: string[]) => runVx(['daemon', ...args], { url: daemon.url });
 

@@ -14,4 +14,6 @@ export async function runDaemonStart(flags: Flags): Promise<void> {
   const url = await startDaemonHere(port, host);
   console.log(`[vx] listening on ${url} (${headless ? 'headless' : 'desktop'})`);
   if (!headless) openBrowser(url);
+  // A command that returns ends the process; a signal ends this one.
+  await new Promise<never>(() => {});
 }

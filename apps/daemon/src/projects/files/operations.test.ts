@@ -145,10 +145,10 @@ test('a rename takes the manifest along and overwrites nothing', async () => {
   await assert.rejects(stat(join(folder, 'a.html.artifact.json')), { code: 'ENOENT' });
 });
 
-test('a name confirmed as it is stays, whoever gave it', async () => {
-  await writeFile(join(folder, '100% done.html'), 'x');
-  await renameProjectFile(root, 'p1', '100% done.html', '100% done.html');
-  assert.deepEqual(await names(), ['100% done.html']);
+test('a rename cleans only the new name', async () => {
+  await writeFile(join(folder, 'My Report.html'), 'x');
+  await renameProjectFile(root, 'p1', 'My Report.html', 'My Report.html');
+  assert.deepEqual(await names(), ['My-Report.html']);
 });
 
 test('a name that nearly fills its limit can be changed', async () => {

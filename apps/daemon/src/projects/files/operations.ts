@@ -202,8 +202,7 @@ export async function renameProjectFile(
 ): Promise<RenamedProjectFile> {
   const folder = resolveProjectDir(projectsRoot, projectId, metadata);
   const oldName = validateProjectPath(from);
-  // A name that an agent gave in its own way is not cleaned by confirming it.
-  const newName = to === from ? oldName : sanitizePath(to);
+  const newName = sanitizePath(to);
   if (!(await exists(folder))) throw codedError('ENOENT', 'source file not found');
   const source = await resolveSafeReal(folder, oldName);
   if (!(await stat(source)).isFile()) throw codedError('EISDIR', 'source is not a regular file');

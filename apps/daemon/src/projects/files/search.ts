@@ -38,7 +38,7 @@ export async function searchProjectFiles(
     if (!isTextualMime(mime) || (pattern && !matchesPattern(name, pattern))) continue;
     // A file that has vanished or can't be read holds no matches.
     const text = await readFile(join(folder, name), 'utf8').catch(() => '');
-    for (const [index, line] of text.split(/\r?\n/).entries()) {
+    for (const [index, line] of text.split('\n').entries()) {
       if (!wanted.test(line)) continue;
       matches.push({ file: name, line: index + 1, snippet: snippetOf(line) });
       if (matches.length >= limit) return matches;

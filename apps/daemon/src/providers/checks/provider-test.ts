@@ -11,6 +11,8 @@ import { type ConnectionTestResult, elapsedSince } from './result.ts';
 import { isSmokeOkReply } from './smoke-reply.ts';
 import { limitedSignal, providerTimeoutMs } from './time-limits.ts';
 
+const LOGGED_BODY_CHARS = 200;
+
 /** Sends a provider one small request, the way a run would, and tells what came of it. */
 export async function testProviderConnection(
   input: ProviderTestInput,
@@ -74,7 +76,13 @@ async function sendSmokeRequest(
     const { ok, status } = response;
     // An error status says enough when its body can't be read.
     const body = ok ? await bodyText(response) : await bodyText(response).catch(() => '');
-    return { latencyMs, status, ...judge(status, body) };
+    const verdict = judge(status, body);
+    if (ok && verdict.kind === 'unknown') {
+      // Often the page of something else than a provider, which its beginning names.
+      const beginning = clean(body).slice(0, LOGGED_BODY_CHARS);
+      console.warn(`[test:provider] unexpected_sample: ${beginning}`);
+    }
+    return { latencyMs, status, ...verdict };
   } catch (error) {
     return {
       kind: networkErrorToKind(error),

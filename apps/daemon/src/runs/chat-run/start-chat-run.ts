@@ -33,6 +33,8 @@ async function takeTurn(
 ): Promise<Refused | undefined> {
   const def = agentFor(request);
   if ('refusal' in def) return def;
+  // The first turn waits for its code, and may be cancelled meanwhile.
+  if (isStopped(run)) return undefined;
   await rememberMessage(services.paths, request);
   const workspace = await findWorkspace(services, request.projectId);
   if ('refusal' in workspace) return workspace;

@@ -94,6 +94,7 @@ function logVerdict(agentName: string, { kind, label, detail, sample }: AgentVer
   const line = `[test:agent] ${agentName} → ${label}`;
   const seconds = (ms / 1000).toFixed(1);
   if (kind === 'timeout') console.warn(`${line} in ${seconds}s`);
+  else if (label === 'exit_failed' || label === 'no_text') console.warn(`${line} (${detail})`);
   else if (kind !== 'success') console.warn(`${line}: ${detail ?? 'no detail'}`);
   else console.info(`${line} in ${seconds}s`);
   if (sample && !isSmokeOkReply(sample)) {

@@ -3,7 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
-import { setTimeout as delay } from 'node:timers/promises';
+import { setImmediate as aMoment, setTimeout as delay } from 'node:timers/promises';
 import { OrbitService } from './orbit-service.ts';
 import type { OrbitAgentResult, OrbitRunRequest, OrbitTemplate } from './records.ts';
 import { readSummaryStore } from './summary-store.ts';
@@ -89,6 +89,22 @@ test('the digest is armed again after a run, and after a run that could not be r
   while ((await service.status()).running) await delay(2);
   assert.equal(log.mock.callCount(), 1);
   assert.equal((await service.status()).nextRunAt, nextRunAt);
+});
+
+test('a digest that came under a wrong date does not silence the next ones', async (t) => {
+  const today = Date.now();
+  const inDays = (days: number) => today + days * 24 * 60 * 60_000;
+  t.mock.timers.enable({ apis: ['setTimeout', 'Date'], now: inDays(300) });
+  service.configure({ enabled: true, time: '08:00' });
+  t.mock.timers.setTime(inDays(302));
+  t.mock.timers.tick(60_000);
+  while (requests.length === 0) await aMoment();
+
+  t.mock.timers.setTime(today);
+  outcome.resolve({ agentRunId: 'run-1', status: 'succeeded', summary: 'Fine.' });
+  while ((await service.status()).running) await aMoment();
+  const { nextRunAt } = await service.status();
+  assert.ok(Date.parse(nextRunAt ?? '') < inDays(2), `${nextRunAt}`);
 });
 
 test('a summary file of an earlier form is read, a damaged one counts as empty', async () => {

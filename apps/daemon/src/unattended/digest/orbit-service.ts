@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { atWallClock } from '@vantrel/platform/wall-clock';
 import type { AppConfig } from '../../settings/app-config.ts';
 import type { RunTrigger } from '../unattended-run.ts';
-import { isAfter, localTimeZone, wallTimeInstants } from '../wall-times.ts';
+import { afterServed, isAfter, localTimeZone, wallTimeInstants } from '../wall-times.ts';
 import { buildOrbitPrompt, buildOrbitSystemPrompt } from './prompts.ts';
 import type { OrbitRunRequest, OrbitRunStart, OrbitTemplate } from './records.ts';
 import { summariseRun } from './run-summary.ts';
@@ -94,9 +94,7 @@ export class OrbitService {
   #reschedule(): void {
     this.stop();
     if (!this.#config.enabled) return;
-    // A clock that was set back meanwhile must not serve the same fire time again.
-    const after = Math.max(Date.now(), this.#lastFireAt);
-    const next = nextDailyRunAt(this.#config.time, Temporal.Instant.fromEpochMilliseconds(after));
+    const next = nextDailyRunAt(this.#config.time, afterServed(this.#lastFireAt));
     this.#armed = {
       fireAt: next.epochMilliseconds,
       cancel: atWallClock(next, () => this.#fire(next.epochMilliseconds)),

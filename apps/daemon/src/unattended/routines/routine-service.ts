@@ -3,6 +3,7 @@ import { failureMessage } from '@vantrel/platform/failure-text';
 import { atWallClock } from '@vantrel/platform/wall-clock';
 import type { RoutineRun } from '../../store/routines.ts';
 import type { RunTrigger } from '../unattended-run.ts';
+import { afterServed } from '../wall-times.ts';
 import type { Routine } from './routine-record.ts';
 import { nextRunAtForSchedule } from './schedule.ts';
 
@@ -61,11 +62,11 @@ export class RoutineService {
     return this.#timers.size > 0;
   }
 
-  /** To be called after every change. `after` is the fire time that has just been served. */
-  rescheduleOne(id: string, after = 0): void {
+  /** To be called after every change. `served` is the fire time that has just come. */
+  rescheduleOne(id: string, served = 0): void {
     this.unschedule(id);
     const routine = this.#started && this.#find(id);
-    if (routine) this.#scheduleRoutine(routine, after);
+    if (routine) this.#scheduleRoutine(routine, served);
   }
 
   /** Finds the fire times anew, as when the local clock shows another zone. */
@@ -90,14 +91,11 @@ export class RoutineService {
     return this.#persistence.list().find((routine) => routine.id === id);
   }
 
-  #scheduleRoutine({ id, enabled, schedule }: Routine, after = 0): void {
+  #scheduleRoutine({ id, enabled, schedule }: Routine, served = 0): void {
     if (!enabled) return;
-    const now = Date.now();
-    // A clock that was set back meanwhile must not serve the same fire time again.
-    const from = Temporal.Instant.fromEpochMilliseconds(Math.max(now, after));
-    const fireAt = nextRunAtForSchedule(schedule, from)?.epochMilliseconds;
+    const fireAt = nextRunAtForSchedule(schedule, afterServed(served))?.epochMilliseconds;
     if (fireAt === undefined) return;
-    const epochMilliseconds = Math.max(fireAt, now + SHORTEST_DELAY_MS);
+    const epochMilliseconds = Math.max(fireAt, Date.now() + SHORTEST_DELAY_MS);
     const cancel = atWallClock({ epochMilliseconds }, () => this.#fire(id, fireAt));
     this.#timers.set(id, { fireAt, cancel });
   }

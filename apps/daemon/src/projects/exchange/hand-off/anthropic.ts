@@ -46,7 +46,8 @@ function send(request: AnthropicRequest, signal: AbortSignal): Promise<Response>
   const { baseUrl, apiKey, model, maxTokens, systemPrompt, userPrompt } = request;
   return globalThis.fetch(appendVersionedApiPath(baseUrl, '/messages'), {
     method: 'POST',
-    headers: jsonRequestHeaders('anthropic', apiKey),
+    // On a kept HTTP/1.1 connection, Node 26.7 would send the second attempt up to 2 s late.
+    headers: { ...jsonRequestHeaders('anthropic', apiKey), connection: 'close' },
     body: JSON.stringify({
       model,
       max_tokens: maxTokens,
